@@ -126,7 +126,7 @@ SAMPLE(HeroInfusion) {
   UserHeroData& heroes = UserDataManager::UserHeroData;
   heroes.AddHero(Gladiator, 1);
   heroes.HeroCardAwakeDictionary[Gladiator] = 4;
-  heroes.HeroCardLevelDictionary[Gladiator] = HeroLevels::GetPlayerHero(Gladiator).GetMaxLevel();
+  heroes.HeroCardLevelDictionary[Gladiator] = HeroLevels::GetPlayerHeroLevels(Gladiator).GetMaxLevel();
   UIPopup_HeroUpgrade_Infusion::Open(Gladiator);
 }
 

@@ -290,7 +290,7 @@ Routine GameManager::FinishSwitch(GameStep step) {
         [] { TutorialManager::Instance()->OnBattleStarted(*InGameStage::Instance()); });
     InGameManager::Instance()->LoadProcessComplete();
   } else {
-    const Subscription uiSubscription = OutGameManager::Instance()->stageLoaded.Listen(showUI);
+    const Subscription uiSubscription = OutGameManager::Instance()->roomLoaded.Listen(showUI);
     OutGameManager::Instance()->LoadProcessComplete();
   }
   LoadingManager::Instance()->SetActiveUILoading(false);

@@ -6,7 +6,7 @@
 COMPONENT(GameSceneManager)
 
 namespace {
-EnumArray<SceneType, std::function<void(Object&)>>& Builders() {
+EnumArray<SceneType, std::function<void(Object&)>>& SceneBuilders() {
   static EnumArray<SceneType, std::function<void(Object&)>> builders;
   return builders;
 }
@@ -26,7 +26,7 @@ const char* GameSceneManager::GetSceneName(SceneType sceneType) {
 }
 
 bool GameSceneManager::Register(SceneType sceneType, std::function<void(Object&)> build) {
-  Builders()[sceneType] = std::move(build);
+  SceneBuilders()[sceneType] = std::move(build);
   return true;
 }
 
@@ -50,12 +50,12 @@ Routine GameSceneManager::LoadGameScene(SceneType sceneType, std::function<void(
   co_await NextFrame();  // shows the loading screen before the work begins
   Object& sceneObject = GetWorld().Root().AddChild(GetSceneName(sceneType));
   scenes_[sceneType] = {sceneObject, false};
-  if (const auto& buildScene = Builders()[sceneType])
+  if (const auto& buildScene = SceneBuilders()[sceneType])
     buildScene(sceneObject);
   else
     LogError("the scene {} isn't registered", GetSceneName(sceneType));
   scenes_[sceneType].isLoaded = true;
-  co_await WaitForObjects(onProgress, "Scene Load End");
+  co_await FinishSceneChange(onProgress, "Scene Load End");
 }
 
 Routine GameSceneManager::UnloadGameScene(SceneType sceneType, std::function<void(float)> onProgress) {
@@ -67,14 +67,14 @@ Routine GameSceneManager::UnloadGameScene(SceneType sceneType, std::function<voi
   const Handle<Object> sceneObject = scenes_[sceneType].object;
   scenes_[sceneType] = {};
   sceneObject->Destroy();
-  co_await WaitForObjects(onProgress, "Scene Unload End");
+  co_await FinishSceneChange(onProgress, "Scene Unload End");
 }
 
 // Waits until new objects have had their first update, and destroyed objects are freed.
-Routine GameSceneManager::WaitForObjects(std::function<void(float)> onProgress, std::string logText) {
+Routine GameSceneManager::FinishSceneChange(std::function<void(float)> onProgress, std::string endLogText) {
   ReportProgress(onProgress, 1);
   co_await RealSeconds(0.2f);
-  Log("{}", logText);
+  Log("{}", endLogText);
   ReportProgress(onProgress, 1);
 }
 

@@ -14,7 +14,7 @@ COMPONENT(UILoading_InGame)
 COMPONENT(LoadingManager)
 
 namespace {
-constexpr int normalOrder = 500;
+constexpr int normalCanvasOrder = 500;
 }
 
 void UILoading_Title::LoadingStart(float progress) {
@@ -66,7 +66,7 @@ void LoadingManager::SetActiveUILoading(bool active) {
   if (!active) {
     constexpr int orderInFrontOfRewards = 1001;  // icons of rewards may already be flying
     Canvas& loadingScreen = *canvas->Get<Canvas>();
-    if (loadingScreen.order == normalOrder) loadingScreen.SetOrder(orderInFrontOfRewards);
+    if (loadingScreen.order == normalCanvasOrder) loadingScreen.SetOrder(orderInFrontOfRewards);
     PlayClosingAnimation(*canvas);
   }
   Current().Owner().SetActive(active);
@@ -78,7 +78,7 @@ void LoadingManager::SetActiveUILoading(bool active) {
 void LoadingManager::Frame(float) {
   constexpr int orderBehindPopups = 50;
   const bool isPopupOverTitle = isTitle_ && OpenPopupCount() > 0;
-  canvas->Get<Canvas>()->SetOrder(isPopupOverTitle ? orderBehindPopups : normalOrder);
+  canvas->Get<Canvas>()->SetOrder(isPopupOverTitle ? orderBehindPopups : normalCanvasOrder);
 }
 
 void LoadingManager::SetUILoadingGauge(float progress, float seconds) { Current().SetLoadingGauge(progress, seconds); }

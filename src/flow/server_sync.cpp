@@ -85,11 +85,11 @@ void ServerSync::OnGameLoading() {
 // ---- server data and saves ----
 
 void ServerSync::RequestServerData(std::function<void(int updateState)> onResponse) {
-  hasResponse_ = {};
+  requestResult_ = {};
   const auto onServerData = [onResponse = std::move(onResponse),
-                             hasResponse = hasResponse_](const NorvaneInitCheckInfo* info) {
+                             requestResult = requestResult_](const NorvaneInitCheckInfo* info) {
     const bool needsNoResponse = !HasServer(Server::Game);
-    hasResponse(info || needsNoResponse);
+    requestResult(info || needsNoResponse);
     const int updateState = info ? std::max(info->needUpdate, 0) : 0;
     onResponse(updateState);
   };
@@ -120,9 +120,9 @@ Routine ServerSync::Compare(Future<bool> result, RoutineHandle previousCompariso
   const bool hasNoResponse = !isOtherSaveLoaded && (accountCheck == SaveConflictResult::NoResponse ||
                                                     deviceCheck == SaveConflictResult::NoResponse);
   // A server may have stopped or begun to respond since RequestServerData.
-  if (hasNoResponse || (hasResponse_.HasValue() && !HasResponse())) {
-    hasResponse_ = {};
-    hasResponse_(!hasNoResponse);
+  if (hasNoResponse || (requestResult_.HasValue() && !HasResponse())) {
+    requestResult_ = {};
+    requestResult_(!hasNoResponse);
   }
   isOnlySaveServerMissing_ =
       hasNoResponse && accountCheck != SaveConflictResult::NoResponse && loginManager.HasNoOtherDevice();
@@ -138,7 +138,7 @@ void ServerSync::SendLoginLogOnce() {
 Routine ServerSync::RetryUntilSynced() {
   constexpr float maxRetryDelay = 60;  // seconds
   for (float delay = 5;; delay = std::min(2 * delay, maxRetryDelay)) {
-    if (co_await hasResponse_) {
+    if (co_await requestResult_) {
       co_await Until([] { return Session::Current().HasLoadedScene; });
       SendLoginLogOnce();
       co_await Until(IsPlayerFreeInRestaurant);

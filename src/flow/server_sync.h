@@ -16,7 +16,7 @@ class ServerSync : public SceneSingleton<ServerSync> {
  public:
   // Requests the server's data for this player. `updateState` is 0 if he needs no newer version of the game.
   void RequestServerData(std::function<void(int updateState)> onResponse = [](int) {});
-  bool HasResponse() const { return hasResponse_.HasValue() && hasResponse_.Get(); }
+  bool HasResponse() const { return requestResult_.HasValue() && requestResult_.Get(); }
 
   void OnGameLoading();  // called when the game starts or reloads
   // If the player has another save on the server, lets him choose between both saves. Sets `result` to true if the
@@ -41,7 +41,8 @@ class ServerSync : public SceneSingleton<ServerSync> {
   Routine Compare(Future<bool> result, RoutineHandle previousComparison);
   Routine RetryUntilSynced();
 
-  Future<bool> hasResponse_;  // whether the last request has got a response; has no value while the request is running
+  // whether the last request has got a response; has no value while the request is running
+  Future<bool> requestResult_;
   RoutineHandle retry_, comparison_;
   bool isAccountChecked_ = false, isLoginLogSent_ = false;  // reset when the game is started or reloaded
   // True if all servers except the save server have responded, and no other device of the player is active.

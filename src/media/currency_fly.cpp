@@ -26,10 +26,10 @@ void Effect_Resource_Spread::Generate(Vec2 start, Vec2 distanceRange) {
   Burst(start, GetRandom().GetPointInCircle().Normalized() * GetRandom().Float(distanceRange.x, distanceRange.y));
 }
 
-void Effect_Resource_Spread::Burst(Vec2 start, Vec2 offset) {
+void Effect_Resource_Spread::Burst(Vec2 start, Vec2 landingOffset) {
   const Vec2 canvasCorner = Canvas::Size() / 2;
   start_ = start;
-  landing_ = MirrorIfOutside(start, start + offset, {-canvasCorner, canvasCorner});
+  landing_ = MirrorIfOutside(start, start + landingOffset, {-canvasCorner, canvasCorner});
   phase_ = Phase::Burst;
   phaseTime_ = 0;
   Owner().SetPosition(start);
@@ -65,9 +65,9 @@ void Effect_Resource_SpreadFly::Generate(::CurrencyType currencyType, int delaye
   delayedRewardId_ = delayedRewardId;
   counter_ = Box::Find(counter);
   if (Image* icon = Owner().Find<Image>("Icon")) icon->SetPicture(SpriteManager::GetSprite(currencyType));
-  const Vec2 distance{GetRandom().Float(spreadX.x, spreadX.y), GetRandom().Float(spreadY.x, spreadY.y)};
+  const Vec2 spreadDistance{GetRandom().Float(spreadX.x, spreadX.y), GetRandom().Float(spreadY.x, spreadY.y)};
   const Vec2 direction = GetRandom().GetPointInCircle().Normalized();
-  Burst(Owner().Position(), direction.Times(distance));
+  Burst(Owner().Position(), direction.Times(spreadDistance));
 }
 
 void Effect_Resource_SpreadFly::Frame(float seconds) {
@@ -83,8 +83,8 @@ void Effect_Resource_SpreadFly::Frame(float seconds) {
 void Effect_Resource_SpreadFly::UpdateDisappearing(float seconds) {
   const bool isCounterHidden = counter_ && !counter_->IsVisible();
   if (isCounterHidden) counter_ = nullptr, phaseTime_ = 0;
-  const bool shrinks = !counter_;
-  if (shrinks) return Effect_Resource_Spread::UpdateDisappearing(seconds);
+  const bool shrinksInPlace = !counter_;
+  if (shrinksInPlace) return Effect_Resource_Spread::UpdateDisappearing(seconds);
   constexpr float arrivalDistance = 10;
   const Vec2 target = counter_->CanvasArea().Center(), offsetToTarget = target - Owner().Position();
   const float flownDistance = speedCurve.GetValue(phaseTime_) * seconds;

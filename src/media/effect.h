@@ -35,7 +35,7 @@ class Effect : public PoolItem {
   friend class EffectManager;
   Routine ReturnAfter(float seconds);
   ::EffectType type_ = ::EffectType::None;
-  int useNumber_ = 0;  // grows with each use of any effect
+  int generationNumber_ = 0;  // grows with each use of any effect
   Handle<Object> target_;
   Vec2 offset_;
   bool isFollowing_ = false, isEmitting_ = true;

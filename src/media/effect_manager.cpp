@@ -72,7 +72,7 @@ Effect* EffectManager::Generate(EffectType effectType) {
   EffectManager& manager = *Instance();
   const EffectType poolKey = effectType;
   Effect* effect = manager.LoadTemplate(effectType) ? manager.pool_.Generate(poolKey, effectType) : nullptr;
-  if (effect) effect->useNumber_ = ++manager.lastUseNumber_;
+  if (effect) effect->generationNumber_ = ++manager.lastGenerationNumber_;
   return effect;
 }
 
@@ -90,7 +90,7 @@ Effect* EffectManager::GetUseEffect(EffectType effectType) {
   Effect* oldestEffect = nullptr;
   if (IsInstance())
     for (Effect* effect : Instance()->pool_.GetUseObjects(effectType))
-      if (!oldestEffect || effect->useNumber_ < oldestEffect->useNumber_) oldestEffect = effect;
+      if (!oldestEffect || effect->generationNumber_ < oldestEffect->generationNumber_) oldestEffect = effect;
   return oldestEffect;
 }
 

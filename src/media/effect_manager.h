@@ -39,5 +39,5 @@ class EffectManager : public SceneSingleton<EffectManager> {
   PoolDictionary<EffectType, Effect> pool_;
   std::unordered_map<EffectType, bool> hasTemplate_;
   Handle<Object> canvas_;
-  int lastUseNumber_ = 0;
+  int lastGenerationNumber_ = 0;
 };

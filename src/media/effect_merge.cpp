@@ -61,7 +61,7 @@ void Effect_Merge::Clear() {
   Effect_BezierFly::Clear();
 }
 
-static float MeasureArc(Vec2 start, Vec2 middle, Vec2 target) {
+static float GetBezierLength(Vec2 start, Vec2 middle, Vec2 target) {
   constexpr int sectionCount = 60;
   float length = 0;
   Vec2 sectionStart = start;
@@ -75,15 +75,15 @@ static float MeasureArc(Vec2 start, Vec2 middle, Vec2 target) {
 
 void Effect_Merge::SetMiddlePosition() {
   middlePosition_ = (startPosition_ + targetPosition_) / 2 + Vec2{0, height};
-  totalDistance_ = MeasureArc(startPosition_, middlePosition_, targetPosition_);
+  totalDistance_ = GetBezierLength(startPosition_, middlePosition_, targetPosition_);
 }
 
 // Moves the spark along its arc, and points it in the direction of the flight.
 void Effect_Merge::SetTween(float progress) {
   Effect_BezierFly::SetTween(progress);
   progress = std::clamp(progress, 0.f, 1.f);
-  const Vec2 arcDirection = Lerp(middlePosition_ - startPosition_, targetPosition_ - middlePosition_, progress);
-  if (arcDirection != Vec2()) Owner().SetRotation(AngleOf(arcDirection) - 90);
+  const Vec2 flightDirection = Lerp(middlePosition_ - startPosition_, targetPosition_ - middlePosition_, progress);
+  if (flightDirection != Vec2()) Owner().SetRotation(AngleOf(flightDirection) - 90);
 }
 
 void Effect_Merge::EndBezierFly() {
@@ -109,7 +109,7 @@ void Effect_MergeTarget::Generate(MergeSlot slot, int step) {
   slot_ = std::move(slot);
   targetHero_ = slot_.findHero();
   const bool isMerge = bool(slot_.changeHero);
-  flyingSparks_ = isMerge ? 2 : 0;
+  flyingSparkCount_ = isMerge ? 2 : 0;
   const int starCount = isMerge ? step + 1 : step;
   constexpr float starDistance = 0.5f, rowCurvature = 0.07f;
   for (int i = 0; i < int(stars.size()); ++i)
@@ -127,14 +127,14 @@ void Effect_MergeTarget::Generate(MergeSlot slot, int step) {
 
 void Effect_MergeTarget::Clear() {
   slot_ = {};
-  flyingSparks_ = 0;
+  flyingSparkCount_ = 0;
   if (clipPlayer_) clipPlayer_->Stop();
 }
 
 void Effect_MergeTarget::ArriveMergeEffect() {
-  if (flyingSparks_ <= 0) return;
-  --flyingSparks_;
-  const bool haveAllSparksArrived = flyingSparks_ == 0;
+  if (flyingSparkCount_ <= 0) return;
+  --flyingSparkCount_;
+  const bool haveAllSparksArrived = flyingSparkCount_ == 0;
   if (!haveAllSparksArrived) return;
   const bool skipsClip = slot_.skipsClip && slot_.skipsClip();
   if (!skipsClip) return Play();

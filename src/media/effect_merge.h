@@ -70,7 +70,7 @@ class Effect_MergeTarget : public Effect {
 
   MergeSlot slot_;
   Handle<Object> targetHero_;
-  int flyingSparks_ = 0;
+  int flyingSparkCount_ = 0;
   ClipPlayer* clipPlayer_ = nullptr;
 };
 

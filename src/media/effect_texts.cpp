@@ -25,7 +25,7 @@ Effect_DamageText::RateLimit& Effect_DamageText::GetCurrentRateLimit(const World
 
 bool Effect_DamageText::HasTooManyNumbers(const World& world, bool isImportant) {
   const int maxNumbersPerTenth = isImportant ? 3 : 2;
-  return GetCurrentRateLimit(world).numberCount >= maxNumbersPerTenth;
+  return GetCurrentRateLimit(world).shownNumberCount >= maxNumbersPerTenth;
 }
 
 void Effect_DamageText::MoveToFreePosition(bool isCritical) {
@@ -56,7 +56,7 @@ void Effect_DamageText::MoveToFreePosition(bool isCritical) {
 }
 
 void Effect_DamageText::Generate(float damage, DamageType type, bool isCritical, bool isInstantDeath) {
-  ++GetCurrentRateLimit(GetWorld()).numberCount;
+  ++GetCurrentRateLimit(GetWorld()).shownNumberCount;
   if (!damageText) return;
   auto colorData = std::ranges::find(colors, type, &DamageColorData::Type);
   if (colorData == colors.end()) colorData = colors.begin();

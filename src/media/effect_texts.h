@@ -38,7 +38,7 @@ class Effect_DamageText : public Effect {
   // Counts the damage numbers that were shown in the current tenth of a second.
   struct RateLimit {
     double tenth = 0;  // the current tenth of a second, counted in real time since the game started
-    int numberCount = 0;
+    int shownNumberCount = 0;
   };
   static RateLimit& GetCurrentRateLimit(const World& world);
   void MoveToFreePosition(bool isCritical);

@@ -29,7 +29,7 @@ constexpr float fadeSeconds = 0.4f;
 
 bool CallOr(const std::function<bool()>& function, bool defaultValue) { return function ? function() : defaultValue; }
 
-bool BelongsTo(const SoundData& data, CharacterType hero) {
+bool IsSoundOfHero(const SoundData& data, CharacterType hero) {
   return data.CharacterType.empty() ||
          std::find(data.CharacterType.begin(), data.CharacterType.end(), hero) != data.CharacterType.end();
 }
@@ -74,7 +74,7 @@ void SoundManager::LoadAudio(GameStep gameStep, std::function<void()> onLoaded) 
     Clear();
     gameStep_ = gameStep;
     for (const SoundData& data : SoundsOf(gameStep))
-      if (BelongsTo(data, CharacterType::None)) LoadSound(data);
+      if (IsSoundOfHero(data, CharacterType::None)) LoadSound(data);
     if (gameStep == GameStep::InGame)
       for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) LoadCharacterSound(hero);
   }
@@ -86,7 +86,7 @@ void SoundManager::LoadAudio(GameStep gameStep, std::function<void()> onLoaded) 
 
 void SoundManager::LoadCharacterSound(CharacterType characterType) {
   for (const SoundData& data : SoundsOf(GameStep::InGame))
-    if (BelongsTo(data, characterType)) LoadSound(data);
+    if (IsSoundOfHero(data, characterType)) LoadSound(data);
 }
 
 void SoundManager::LoadSound(const SoundData& data) {

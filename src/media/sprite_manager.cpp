@@ -26,12 +26,12 @@ bool HasPicture(const std::string& name) {
     std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return char(std::tolower(c)); });
     return text;
   };
-  static const std::set<std::string> existingNames = [&] {
+  static const std::set<std::string> existingPictures = [&] {
     std::set<std::string> lowerCaseNames;
     for (const std::string& artName : GetArtNames()) lowerCaseNames.insert(toLower(artName));
     return lowerCaseNames;
   }();
-  return existingNames.contains(toLower(name));
+  return existingPictures.contains(toLower(name));
 }
 
 // Returns `name` if that picture exists. Otherwise logs a warning once, and returns `defaultName`.
@@ -44,10 +44,10 @@ std::string GetPictureOrDefault(const std::string& name, const std::string& defa
 }
 
 // Returns the hero of a profile picture, such as "Hero_10001". Returns None if the picture shows no hero.
-CharacterType GetProfileHero(const std::string& id) {
-  if (!id.starts_with("Hero_")) return CharacterType::None;
+CharacterType GetProfileHero(const std::string& profileId) {
+  if (!profileId.starts_with("Hero_")) return CharacterType::None;
   for (const EnumNames::Entry& hero : NamesOf(CharacterType{}).Entries())
-    if (id.compare(5, std::string::npos, std::to_string(hero.value)) == 0) return CharacterType(hero.value);
+    if (profileId.compare(5, std::string::npos, std::to_string(hero.value)) == 0) return CharacterType(hero.value);
   return CharacterType::None;
 }
 
@@ -85,19 +85,19 @@ std::string SpriteManager::GetCharacterSprite(CharacterType characterType, int s
 }
 
 std::string SpriteManager::GetPortraitSprite(MonsterType monsterType, CurrencyType selectedStone) {
-  std::string monster = "figure/" + Name(monsterType);
+  std::string figureName = "figure/" + Name(monsterType);
   if (monsterType == MonsterType::Dungeon_Stone && Function::IsStone(selectedStone))
-    monster = GetPictureOrDefault(monster + "_" + Name(Function::GetStoneType(selectedStone)), monster);
-  return monster + "#portrait";
+    figureName = GetPictureOrDefault(figureName + "_" + Name(Function::GetStoneType(selectedStone)), figureName);
+  return figureName + "#portrait";
 }
 
 std::string SpriteManager::GetCustomerSprite(int customerID) { return "figure/Visitor_" + std::to_string(customerID); }
 
 // ---- profiles ----
 
-void SpriteManager::GetProfileSprite(const std::string& id, Image& imageToChange) {
+void SpriteManager::GetProfileSprite(const std::string& profileId, Image& imageToChange) {
   static const std::string figureName = "ProfileFigure", defaultPicture = "icon/Profile_Default";
-  const CharacterType hero = GetProfileHero(id);
+  const CharacterType hero = GetProfileHero(profileId);
   const bool isAnimated = IsLegendHero(hero);
   const std::string figureFile = isAnimated ? GetCharacterSprite(hero, 1) : "";
   Object* animatedFigure = imageToChange.Owner().Find(figureName);
@@ -115,7 +115,7 @@ void SpriteManager::GetProfileSprite(const std::string& id, Image& imageToChange
   imageToChange.SetEnabled(!isAnimated);
 
   if (hero != CharacterType::None) return imageToChange.SetPicture(GetCharacterSprite(hero, portraitStep));
-  const std::string iconName = Table_Profile::Instance() ? Table_Profile::Instance()->GetProfileVaule(id) : "";
+  const std::string iconName = Table_Profile::Instance() ? Table_Profile::Instance()->GetProfileVaule(profileId) : "";
   imageToChange.SetPicture(iconName.empty() ? defaultPicture : GetPictureOrDefault("icon/" + iconName, defaultPicture));
 }
 
@@ -164,14 +164,14 @@ class NameEffect : public Component {
 COMPONENT(NameEffect)
 }  // namespace
 
-void SpriteManager::GetNameEffect(const std::string& id, Label& labelToChange) {
+void SpriteManager::GetNameEffect(const std::string& nameEffectId, Label& labelToChange) {
   static const std::map<std::string, NameStyle> styles = [] {
     std::map<std::string, NameStyle> loadedStyles;
     if (const auto file = DataFile::Load(AssetPath("name-effects.json")); file && file->Root())
       Read(loadedStyles, *file->Root());
     return loadedStyles;
   }();
-  const auto style = styles.find(id);
+  const auto style = styles.find(nameEffectId);
   NameEffect* effect = labelToChange.Owner().Get<NameEffect>();
   if (!effect && style == styles.end()) return;
   if (!effect) effect = &labelToChange.Owner().Add<NameEffect>();

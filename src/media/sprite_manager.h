@@ -52,11 +52,11 @@ class SpriteManager : public SceneSingleton<SpriteManager> {
 
   // ---- profiles of players ----
   // These functions allow unknown ids, because other players may use a newer version of the game.
-  static void GetProfileSprite(const std::string& id, Image& imageToChange);  // legendary heroes are animated
+  static void GetProfileSprite(const std::string& profileId, Image& imageToChange);  // legendary heroes are animated
   static void GetProfileFrame(const std::string& frameId,
                               Image& imageToChange);  // hides the image if there is no frame
   static Color GetProfileSpriteBGColor(const std::string& profileId);
-  static void GetNameEffect(const std::string& id, Label& labelToChange);
+  static void GetNameEffect(const std::string& nameEffectId, Label& labelToChange);
 
   // ---- colors ----
   static Color GetCurrencyColor(bool balance);  // the color of a price; `balance`: whether the player can pay it

@@ -36,14 +36,14 @@ void AnimationReceiver::OnCreated() {
 }
 
 void AnimationReceiver::RegistReceiveEvent(const std::string& eventName, std::function<void()> callback) {
-  events_[eventName].push_back(std::move(callback));
+  callbacksByEvent_[eventName].push_back(std::move(callback));
 }
 
 void AnimationReceiver::Receive(const std::string& eventName) {
-  const auto event = events_.find(eventName);
-  if (event == events_.end()) return;
+  const auto eventCallbacks = callbacksByEvent_.find(eventName);
+  if (eventCallbacks == callbacksByEvent_.end()) return;
   // Uses a copy of the list, because a callback may add another callback.
-  const std::vector<std::function<void()>> callbacks = event->second;
+  const std::vector<std::function<void()>> callbacks = eventCallbacks->second;
   for (const auto& callback : callbacks) callback();
 }
 
@@ -53,9 +53,9 @@ void ParticleAttractor::OnShown() {
 }
 
 void FPSDisplay::OnCreated() {
-  Object& text = Owner().AddChild("FPS");
-  text.Add<Canvas>([](Canvas& canvas) { canvas.order = 2000, canvas.takesInput = false; });
-  text.Add<Label>([](Label& label) {
+  Object& fpsText = Owner().AddChild("FPS");
+  fpsText.Add<Canvas>([](Canvas& canvas) { canvas.order = 2000, canvas.takesInput = false; });
+  fpsText.Add<Label>([](Label& label) {
     label.style.size = Canvas::Size().y * 2 / 100;
     label.style.color = {0, 0, 128, 255};
     label.style.align = TextAlign::Left;
@@ -64,7 +64,8 @@ void FPSDisplay::OnCreated() {
 }
 
 void FPSDisplay::Frame(float) {
-  frameSeconds_ += (GetWorld().time.realFrameSeconds - frameSeconds_) * 0.1f;
+  averageFrameSeconds_ += (GetWorld().time.realFrameSeconds - averageFrameSeconds_) * 0.1f;
   if (Label* label = Owner().Find<Label>("FPS"))
-    label->SetText(fmt::format("{:.1f} ms ({:.0f} fps)", frameSeconds_ * 1000, 1 / std::max(frameSeconds_, 1e-4f)));
+    label->SetText(
+        fmt::format("{:.1f} ms ({:.0f} fps)", averageFrameSeconds_ * 1000, 1 / std::max(averageFrameSeconds_, 1e-4f)));
 }

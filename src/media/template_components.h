@@ -32,7 +32,7 @@ class AnimationReceiver : public Component {
   void OnCreated() override;
 
  private:
-  std::map<std::string, std::vector<std::function<void()>>> events_;
+  std::map<std::string, std::vector<std::function<void()>>> callbacksByEvent_;
 };
 
 // Pulls the particles of the same object towards `target`.
@@ -52,5 +52,5 @@ class FPSDisplay : public Component {
   void Frame(float seconds) override;
 
  private:
-  float frameSeconds_ = 0;  // smoothed over several frames
+  float averageFrameSeconds_ = 0;  // smoothed over several frames
 };

@@ -61,16 +61,16 @@ void SendReport(const std::string& line, int type) {
 
 // Deletes the downloaded packs that the index doesn't list any more.
 void RemoveOldPacks(const std::vector<AssetBundleManager::Pack>& packs) {
-  const auto isNeeded = [&](const std::string& file) {
+  const auto isNeeded = [&](const std::string& fileName) {
     return std::ranges::any_of(packs, [&](const auto& pack) {
-      return file == pack.name || file == GetCachedPackName(pack) || file == unconfirmedFileName;
+      return fileName == pack.name || fileName == GetCachedPackName(pack) || fileName == unconfirmedFileName;
     });
   };
   std::error_code error;
   std::vector<std::filesystem::path> oldFiles;
-  for (std::filesystem::directory_iterator it(GetCachePath("packs"), error), end; !error && it != end;
-       it.increment(error))
-    if (!isNeeded(it->path().filename())) oldFiles.push_back(it->path());
+  for (std::filesystem::directory_iterator cachedFile(GetCachePath("packs"), error), end; !error && cachedFile != end;
+       cachedFile.increment(error))
+    if (!isNeeded(cachedFile->path().filename())) oldFiles.push_back(cachedFile->path());
   for (const auto& path : oldFiles) std::filesystem::remove_all(path, error);
 }
 
@@ -140,17 +140,18 @@ Routine AssetBundleManager::FinishAfterTimeout() {
   Finish();
 }
 
-void AssetBundleManager::Fetch(const Setting<const char*>& setting, const std::string& path, float timeoutSeconds,
-                               DownloadCallback onDownloaded) {
+void AssetBundleManager::Fetch(const Setting<const char*>& addressSetting, const std::string& path,
+                               float timeoutSeconds, DownloadCallback onDownloaded) {
   const Settings& settings = Settings::Get();
-  std::string address = settings.Value(settings.Has(setting.name) ? setting : GameSettings::bundleInfoURL);
+  std::string address =
+      settings.Value(settings.Has(addressSetting.name) ? addressSetting : GameSettings::bundleInfoURL);
   if (address.ends_with('/')) address.pop_back();
   address += std::string(isTestMode_ ? "/test" : "") + "/aos/" + std::string(appVersion) + "/" + path;
   const bool isUnencrypted = address.starts_with("http://"), isEncrypted = address.starts_with("https://");
   const bool isFilePath = !isUnencrypted && !isEncrypted;
   if (isFilePath) return onDownloaded(ReadFile(address));
   if (isUnencrypted && !Http::IsThisComputer(address)) {
-    LogWarning("{}: packs only come by https", setting.name);
+    LogWarning("{}: packs only come by https", addressSetting.name);
     return onDownloaded(std::nullopt);
   }
   Http::Get().Fetch(address, timeoutSeconds, [self = Handle(*this), onDownloaded, path](HttpResponse response) {

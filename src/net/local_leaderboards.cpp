@@ -32,12 +32,14 @@ double ToSecondsSince1970(int gameTime) {
 
 // The local leaderboards have no other players, so the rank depends only on the player's score. For example, 2,000
 // points in the rift give rank 1001, and 20,000 points give rank 101.
-constexpr int riftScale = 2'000'000, towerScale = 30'000;
-int GetRankInRift(const BigInteger& points) { return points > 0 ? (BigInteger(riftScale) / points).ToInt() + 1 : 0; }
-int GetRankInTower(const BigInteger& floors) {
-  if (floors <= 0) return 0;
-  const bool hasClearedAll = floors >= Table_Dungeon::Instance()->DungeonTowerMaxLevel;
-  return hasClearedAll ? 1 : (BigInteger(towerScale) / (floors * floors)).ToInt() + 1;
+constexpr int worstRiftRank = 2'000'000, worstTowerRank = 30'000;
+int GetRankInRift(const BigInteger& points) {
+  return points > 0 ? (BigInteger(worstRiftRank) / points).ToInt() + 1 : 0;
+}
+int GetRankInTower(const BigInteger& clearedFloors) {
+  if (clearedFloors <= 0) return 0;
+  const bool hasClearedAll = clearedFloors >= Table_Dungeon::Instance()->DungeonTowerMaxLevel;
+  return hasClearedAll ? 1 : (BigInteger(worstTowerRank) / (clearedFloors * clearedFloors)).ToInt() + 1;
 }
 
 BigInteger GetClearedFloors() { return UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1; }
@@ -99,7 +101,7 @@ std::string MakeAddScoreResponse(int weekOfScore, const BigInteger& score) {
 }
 }  // namespace
 
-BigInteger LocalLeaderboards::GetRiftPointsForRank(int rank) { return riftScale / rank + 1; }
+BigInteger LocalLeaderboards::GetRiftPointsForRank(int rank) { return worstRiftRank / rank + 1; }
 
 int LocalLeaderboards::GetFloorsForRank(int rank) {
   int floors = 1;

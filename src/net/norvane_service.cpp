@@ -25,7 +25,7 @@
 COMPONENT(NorvaneService)
 
 namespace {
-constexpr const char* keyEntry = "NorvaneUserKey";
+constexpr const char* userKeyEntry = "NorvaneUserKey";
 constexpr const char* countryEntry = "NorvaneCountry";
 constexpr std::string_view allowedCharacters = "ABCDEFGHIJKLMNPQRSTUVWXYZ123456789";
 
@@ -176,20 +176,20 @@ void NorvaneService::SendLog(const std::string& log, int type) {
 // ---- the player ----
 
 std::string NorvaneService::GetUserIndex() {
-  std::string key = Store::Get().GetText(keyEntry);
-  if (key.empty()) {
-    key = GenUserKey();
-    SetUserIndex(key);
+  std::string userKey = Store::Get().GetText(userKeyEntry);
+  if (userKey.empty()) {
+    userKey = GenUserKey();
+    SetUserIndex(userKey);
   }
-  return key;
+  return userKey;
 }
 
 std::string NorvaneService::GetPlayerId() { return GetPublicPlayerId(GetUserIndex()); }
 
-void NorvaneService::SetUserIndex(const std::string& key) {
-  if (key.empty()) return;
-  const bool isOtherPlayer = key != Store::Get().GetText(keyEntry);
-  Store::Get().SetText(keyEntry, key);
+void NorvaneService::SetUserIndex(const std::string& userKey) {
+  if (userKey.empty()) return;
+  const bool isOtherPlayer = userKey != Store::Get().GetText(userKeyEntry);
+  Store::Get().SetText(userKeyEntry, userKey);
   Store::Get().Flush();
   if (isOtherPlayer) UserIndexChanged().Emit();
 }
@@ -200,7 +200,7 @@ Signal<>& NorvaneService::UserIndexChanged() {
 }
 
 void NorvaneService::ClearUserIndex() {
-  Store::Get().SetText(keyEntry, "");
+  Store::Get().SetText(userKeyEntry, "");
   Store::Get().Flush();
   if (IsInstance()) Instance()->country_.clear();
 }
@@ -214,11 +214,11 @@ std::optional<std::string> NorvaneService::GetEncryptedAccountId(const std::stri
 
 std::string NorvaneService::GenUserKey() {
   using namespace std::chrono;
-  constexpr int codeCount = 34 * 34 * 34 * 34 * 34;  // the number of codes with five characters
+  constexpr int randomCodeCount = 34 * 34 * 34 * 34 * 34;  // the number of codes with five characters
   const auto countingStart = sys_days(year(2023) / January / 1);
   const int64_t elapsedMilliseconds =
       std::max<int64_t>(0, duration_cast<milliseconds>(system_clock::now() - countingStart).count());
-  const std::string randomCode = GenAlphabetNumericCode(int64_t(RandomNumberBelow(codeCount)), 5);
+  const std::string randomCode = GenAlphabetNumericCode(int64_t(RandomNumberBelow(randomCodeCount)), 5);
   const std::string secondsCode = GenAlphabetNumericCode(elapsedMilliseconds / 1000, 8);
   const std::string millisecondsCode = GenAlphabetNumericCode(elapsedMilliseconds % 1000, 2);
   return fmt::format("{}_{}{}_{:05}", randomCode, secondsCode, millisecondsCode, RandomNumberBelow(100000));

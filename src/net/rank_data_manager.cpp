@@ -87,12 +87,12 @@ std::optional<UserProfile> ReadProfile(const std::string& encodedProfile) {
 
 // Copies the player's points and rank from the leaderboard to his save. Ignores scores of other weeks, and scores that
 // are lower than in the save.
-void ApplyRiftScore(int weekNo, const RankScore& score) {
+void ApplyRiftScore(int weekNo, const RankScore& serverScore) {
   UserRiftData& rift = Rift();
-  if (weekNo != rift.WeekNo || score.score < rift.RiftPoint) return;
-  const bool hasStillNoRank = rift.RiftRank < 0 && score.rank == 0;
-  const bool hasRankChanged = score.rank != rift.RiftRank && !hasStillNoRank;
-  rift.SetRiftRankRecordFromServer(score.rank, score.score);
+  if (weekNo != rift.WeekNo || serverScore.score < rift.RiftPoint) return;
+  const bool hasStillNoRank = rift.RiftRank < 0 && serverScore.rank == 0;
+  const bool hasRankChanged = serverScore.rank != rift.RiftRank && !hasStillNoRank;
+  rift.SetRiftRankRecordFromServer(serverScore.rank, serverScore.score);
   if (hasRankChanged) RankDataManager::Instance()->riftNotification.Emit(RiftNotification::ChangeRank);
 }
 
@@ -111,7 +111,7 @@ void ApplyRiftRank(int weekNo, const std::vector<UserRankInfo>& page) {
 }
 
 // If the server has received a claim for rewards, but its response was lost, grants the rewards by mail.
-void ResolveLostClaims(const RiftRankState& week) {
+void GrantClaimsReceivedByServer(const RiftRankState& week) {
   const std::vector<RiftClaim> claims = Rift().ClaimList;  // a copy, because RiftResult::Claim changes the list
   for (const RiftClaim& claim : claims) {
     const bool hasServerReceivedClaim = claim.WeekNo > week.prevWeekNo;
@@ -121,7 +121,7 @@ void ResolveLostClaims(const RiftRankState& week) {
 
 // Handles points that the player has won without a server. If the week of these points is over, he gets the rewards by
 // mail. Otherwise, the points are sent to the server.
-void ResolveLocalPoints(const RiftRankState& week) {
+void ClaimOrSendLocalPoints(const RiftRankState& week) {
   UserRiftData& rift = Rift();
   if (rift.AlonePoint == 0 || rift.WeekNo == week.prevWeekNo) return;
   const bool isWeekOfPointsOver = rift.WeekNo > 0 && rift.WeekNo < week.weekNo, isNewWeekRunning = week.weekState == 1;
@@ -202,16 +202,16 @@ Routine RankDataManager::GetResponse(std::string name, Http::Form form, float ma
   onResponse(response, true);
 }
 
-void RankDataManager::SendRankRequest(const std::string& name, Http::Form form, RankResponseCallback onResponse,
+void RankDataManager::SendRankRequest(const std::string& endpointName, Http::Form form, RankResponseCallback onResponse,
                                       float maxCacheAge) {
   form.insert(form.begin(), {"userID", ToBase64(NorvaneService::GetUserIndex())});
-  Start(GetResponse(name, std::move(form), maxCacheAge, std::move(onResponse)));
+  Start(GetResponse(endpointName, std::move(form), maxCacheAge, std::move(onResponse)));
 }
 
-void RankDataManager::RequestScore(const std::string& name, Http::Form form, std::function<void(RankScore)> onResponse,
-                                   float maxCacheAge) {
-  const auto onScoreResponse = [onResponse = std::move(onResponse)](ServerResponse response, bool isFresh) {
-    RankScore score{.code = response.GetCode(), .isFresh = isFresh};
+void RankDataManager::RequestScore(const std::string& endpointName, Http::Form form,
+                                   std::function<void(RankScore)> onResponse, float maxCacheAge) {
+  const auto onScoreResponse = [onResponse = std::move(onResponse)](ServerResponse response, bool isFromServer) {
+    RankScore score{.code = response.GetCode(), .isFromServer = isFromServer};
     if (score.code == 1) {
       score.rank = response.ReadInt();
       score.score = response.ReadBigInteger();
@@ -219,7 +219,7 @@ void RankDataManager::RequestScore(const std::string& name, Http::Form form, std
     score.outcome = response.GetOutcome();
     onResponse(score.outcome == Outcome::NoResponse ? RankScore() : score);
   };
-  SendRankRequest(name, std::move(form), onScoreResponse, maxCacheAge);
+  SendRankRequest(endpointName, std::move(form), onScoreResponse, maxCacheAge);
 }
 
 // ---- the rift's week ----
@@ -262,8 +262,8 @@ void RankDataManager::ApplyWeek(const RiftRankState& week) {
   // If this week has already ended on the game clock, the game waits a minute, and then asks the server for the new
   // week.
   if (week.GetRemainTime() < 0) currentState.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute;
-  ResolveLostClaims(week);
-  if (HasServer(Server::Rift)) ResolveLocalPoints(week);
+  GrantClaimsReceivedByServer(week);
+  if (HasServer(Server::Rift)) ClaimOrSendLocalPoints(week);
   UserRiftData& rift = Rift();
   if (rift.WeekNo != week.weekNo && week.prevWeekNo < 1) rift.ResetWeekInfo(week.weekNo);
   riftStateUpdateNotification.Emit();
@@ -299,8 +299,8 @@ Routine RankDataManager::SendClaim(int weekNo, std::function<void(Outcome)> onRe
     isClaiming_ = false;
     const Outcome serverOutcome = response.GetOutcome();
     Outcome outcome = serverOutcome;
-    // While the game waited for the response, ResolveLostClaims may have granted the rewards by mail. Then the caller
-    // must not grant them again.
+    // While the game waited for the response, GrantClaimsReceivedByServer may have granted the rewards by mail. Then
+    // the caller must not grant them again.
     const bool isGrantedByMail = currentState.prevWeekNo != weekNo;
     if (outcome == Outcome::Done && isGrantedByMail) outcome = Outcome::Refused;
     if (outcome == Outcome::Done) {
@@ -395,7 +395,7 @@ void RankDataManager::RequestRiftGetMyRank(std::function<void(RankScore)> onResp
 void RankDataManager::RefreshRiftRank(std::function<void()> onDone) {
   if (Rift().UnsentPoint > 0) return SendRiftPoints([onDone = std::move(onDone)](const RankScore&) { onDone(); });
   RequestRiftGetMyRank([weekNo = Rift().WeekNo, onDone = std::move(onDone)](const RankScore& score) {
-    if (score.isFresh && score.outcome == Outcome::Done) ApplyRiftScore(weekNo, score);
+    if (score.isFromServer && score.outcome == Outcome::Done) ApplyRiftScore(weekNo, score);
     onDone();
   });
 }
@@ -491,21 +491,22 @@ std::vector<UserRankInfo> RankDataManager::ReadAndApplyEntries(ServerResponse& r
   return entries;
 }
 
-void RankDataManager::RequestList(const std::string& name, Http::Form form, std::function<void(RankList)> onResponse) {
+void RankDataManager::RequestList(const std::string& endpointName, Http::Form form,
+                                  std::function<void(RankList)> onResponse) {
   const bool isTower = IsTowerRequest(form), hasPage = HasField(form, "page");
   const auto onListResponse = [isTower, hasPage, onResponse = std::move(onResponse)](ServerResponse response,
-                                                                                     bool isFresh) {
-    RankList list{.outcome = response.GetOutcome(), .isFresh = isFresh};
+                                                                                     bool isFromServer) {
+    RankList list{.outcome = response.GetOutcome(), .isFromServer = isFromServer};
     if (hasPage) response.ReadInt();  // skips the number of the page
     if (list.outcome == Outcome::Done) list.entries = ReadAndApplyEntries(response, isTower);
     onResponse(std::move(list));
   };
-  SendRankRequest(name, std::move(form), onListResponse, listCacheSeconds);
+  SendRankRequest(endpointName, std::move(form), onListResponse, listCacheSeconds);
 }
 
 void RankDataManager::RequestRiftGetRankListPage(int page, std::function<void(RankList)> onResponse) {
   const auto onListResponse = [this, weekNo = Rift().WeekNo, onResponse = std::move(onResponse)](RankList list) {
-    if (list.isFresh) ApplyRiftRank(weekNo, list.entries);
+    if (list.isFromServer) ApplyRiftRank(weekNo, list.entries);
     onResponse(std::move(list));
   };
   RequestList("riftGetRankListPage", {{"page", std::to_string(page)}}, onListResponse);

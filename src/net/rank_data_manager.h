@@ -56,15 +56,15 @@ struct RankScore {
   Outcome outcome = Outcome::NoResponse;
   int code = 0;  // the server's code; -1 if the rift's week is over
   int rank = 0;
-  BigInteger score;      // the player's total on the leaderboard
-  bool isFresh = false;  // whether this is a new response, not one from the cache
+  BigInteger score;           // the player's total on the leaderboard
+  bool isFromServer = false;  // whether this is a new response, not one from the cache
 };
 
 // Entries of a leaderboard, the best player first. The names may contain rude words, because players choose them.
 struct RankList {
   Outcome outcome = Outcome::NoResponse;
   std::vector<UserRankInfo> entries;
-  bool isFresh = false;  // whether this is a new response, not one from the cache
+  bool isFromServer = false;  // whether this is a new response, not one from the cache
 };
 
 class RankDataManager : public SceneSingleton<RankDataManager> {
@@ -127,7 +127,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
     double receivedAt = 0;  // real seconds
     ServerResponse response;
   };
-  using RankResponseCallback = std::function<void(ServerResponse response, bool isFresh)>;
+  using RankResponseCallback = std::function<void(ServerResponse response, bool isFromServer)>;
   // Sends a request. If the last response to the same request is younger than `maxCacheAge` seconds, uses this response
   // instead. With a `maxCacheAge` of 0, also deletes all cached responses.
   Routine GetResponse(std::string name, Http::Form form, float maxCacheAge, RankResponseCallback onResponse);

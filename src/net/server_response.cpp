@@ -10,7 +10,7 @@ constexpr size_t maxResponseBytes = 10 << 20, maxDigits = 60;
 }
 
 ServerResponse::ServerResponse(std::string text, std::string_view errorPrefix)
-    : text_(std::move(text)), errorPrefix_(errorPrefix), nextField_(0), isValid_(!text_.empty()) {
+    : text_(std::move(text)), errorPrefix_(errorPrefix), nextFieldPosition_(0), isValid_(!text_.empty()) {
   if (text_.size() > maxResponseBytes) {
     text_.clear();
     ReportError("The response is too long");
@@ -24,14 +24,15 @@ void ServerResponse::ReportError(std::string_view error) {
 }
 
 std::string ServerResponse::ReadText() {
-  if (nextField_ > text_.size()) {
+  if (nextFieldPosition_ > text_.size()) {
     ReportError("The response is cut off");
     return "";
   }
-  const size_t separator = text_.find('&', nextField_);
+  const size_t separator = text_.find('&', nextFieldPosition_);
   const bool isLastField = separator == std::string::npos;
-  std::string field = text_.substr(nextField_, isLastField ? std::string::npos : separator - nextField_);
-  nextField_ = isLastField ? std::string::npos : separator + 1;
+  std::string field =
+      text_.substr(nextFieldPosition_, isLastField ? std::string::npos : separator - nextFieldPosition_);
+  nextFieldPosition_ = isLastField ? std::string::npos : separator + 1;
   return field;
 }
 

@@ -29,7 +29,7 @@ class ServerResponse {
   bool IsSuccess() const { return isValid_ && code_ == 1; }
   Outcome GetOutcome() const { return !isValid_ ? Outcome::NoResponse : code_ == 1 ? Outcome::Done : Outcome::Refused; }
 
-  bool HasMoreFields() const { return nextField_ <= text_.size(); }
+  bool HasMoreFields() const { return nextFieldPosition_ <= text_.size(); }
   std::string ReadText();
   int ReadInt() { return ReadBigInteger().ToInt(); }
   BigInteger ReadBigInteger();
@@ -40,7 +40,7 @@ class ServerResponse {
   void ReportError(std::string_view error);
   std::string text_;
   std::string_view errorPrefix_;
-  size_t nextField_ = std::string::npos;  // the position in text_
+  size_t nextFieldPosition_ = std::string::npos;  // the position in text_
   int code_ = 0;
   bool isValid_ = false;
 };

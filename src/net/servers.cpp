@@ -206,15 +206,16 @@ float GetTimeout(Server server, float seconds, float maxSilence) {
   return World::Exists() ? RequestQueue::GetOrAdd().GetTimeout(server, seconds, maxSilence) : seconds;
 }
 
-void SendRequest(std::string_view name, Http::Form form, std::function<void(ServerResponse)> onResponse,
+void SendRequest(std::string_view endpointName, Http::Form form, std::function<void(ServerResponse)> onResponse,
                  std::optional<HttpFile> file) {
   if (!World::Exists()) return;
-  const Endpoint* endpoint = FindEndpoint(name);
+  const Endpoint* endpoint = FindEndpoint(endpointName);
   RequestQueue::GetOrAdd().Send(endpoint, std::move(form), std::move(onResponse), std::move(file));
 }
 
-ServerResponse SendRequestAndWait(std::string_view name, Http::Form form, float seconds, std::optional<HttpFile> file) {
+ServerResponse SendRequestAndWait(std::string_view endpointName, Http::Form form, float timeoutSeconds,
+                                  std::optional<HttpFile> file) {
   if (!World::Exists()) return {};
-  const Endpoint* endpoint = FindEndpoint(name);
-  return RequestQueue::GetOrAdd().SendAndWait(endpoint, std::move(form), seconds, std::move(file));
+  const Endpoint* endpoint = FindEndpoint(endpointName);
+  return RequestQueue::GetOrAdd().SendAndWait(endpoint, std::move(form), timeoutSeconds, std::move(file));
 }

@@ -49,11 +49,11 @@ bool HasServer(Server server);  // whether the settings contain a usable address
 // the server hasn't responded for more than `maxSilence` seconds.
 float GetTimeout(Server server, float seconds, float maxSilence = 4);
 
-void SendRequest(std::string_view name, Http::Form form, std::function<void(ServerResponse)> onResponse = {},
+void SendRequest(std::string_view endpointName, Http::Form form, std::function<void(ServerResponse)> onResponse = {},
                  std::optional<HttpFile> file = {});
 // Sends a request and waits for the response. The game freezes while it waits, so use this function only when the game
 // closes.
-ServerResponse SendRequestAndWait(std::string_view name, Http::Form form, float seconds,
+ServerResponse SendRequestAndWait(std::string_view endpointName, Http::Form form, float timeoutSeconds,
                                   std::optional<HttpFile> file = {});
 
 // ---- for tests, and for games without a server ----

@@ -79,14 +79,14 @@ void AdsManager::LoadRewardedAd() {
   AdNetwork::Get().load([manager = Handle(this)](const std::string& error) {
     if (!manager) return;
     if (error.empty()) {
-      manager->failedLoads_ = 0;
+      manager->failedLoadCount_ = 0;
       manager->isVideoLoaded_ = true;
       return manager->ReadyRewardedAd.Emit(manager->isVideoLoaded_);
     }
     LogManager::DebugLogWarning("OnRewardedAdLoadFailedEvent: " + error);
     LogAdEvent("FailedShow", "no_network", AdNetwork::Get().unit);
     constexpr float maxDelaySeconds = 64;
-    const float delaySeconds = std::min(std::exp2(float(++manager->failedLoads_)), maxDelaySeconds);
+    const float delaySeconds = std::min(std::exp2(float(++manager->failedLoadCount_)), maxDelaySeconds);
     manager->loadingRetry_.Stop();
     manager->loadingRetry_ = manager->Start(manager->RetryLoading(delaySeconds));
   });
@@ -113,8 +113,8 @@ void AdsManager::ShowRewardVideo(std::function<void(bool isEarned)> callback) {
     if (manager) manager->OnAdEvent(video, event);
   };
   isVideoLoaded_ = false;
-  const bool hasNetwork = bool(AdNetwork::Get().show);
-  if (!hasNetwork) return ShowOwnVideo(onEvent);
+  const bool hasAdNetwork = bool(AdNetwork::Get().show);
+  if (!hasAdNetwork) return ShowOwnVideo(onEvent);
   OpenPopup("UIPopup_NormalLoading");
   Start(EndAfterTimeout(video));
   AdNetwork::Get().show(onEvent);

@@ -48,7 +48,7 @@ class AdsManager : public SceneSingleton<AdsManager> {
   void EndVideo(const std::shared_ptr<Video>& video, bool isEarned);
 
   std::shared_ptr<Video> playingVideo_;  // null if no video is playing
-  int failedLoads_ = 0;                  // since the last video was loaded
+  int failedLoadCount_ = 0;              // since the last video was loaded
   RoutineHandle loadingRetry_;
   bool isVideoLoaded_ = false;
 };

@@ -97,7 +97,7 @@ void Analytics::SendAppEvent(const std::string& name, decltype(AnalyticsEvent::v
 bool Analytics::TryStoreEvent(const AnalyticsEvent& event) {
   constexpr size_t maxEvents = 1000;
   if (!IsInstance()) return false;
-  std::deque<std::string>& eventTexts = Instance()->events_;
+  std::deque<std::string>& eventTexts = Instance()->eventTexts_;
   if (eventTexts.size() == maxEvents) eventTexts.pop_front();
   eventTexts.push_back(event.Text());
   return true;

@@ -34,12 +34,12 @@ class Analytics : public SceneSingleton<Analytics> {
   // Sends an event to AnalyticsService::app, even in development builds.
   static void SendAppEvent(const std::string& name, decltype(AnalyticsEvent::values) values);
 
-  const std::deque<std::string>& Events() const { return events_; }  // the oldest first
+  const std::deque<std::string>& Events() const { return eventTexts_; }  // the oldest first
 
  private:
   Routine FinishLoading();
   void LoadABTest();
   static bool TryStoreEvent(const AnalyticsEvent& event);  // false if the scene has no Analytics component
-  std::deque<std::string> events_;
+  std::deque<std::string> eventTexts_;
   bool areServicesStarted_ = false, isLoaded_ = false;
 };

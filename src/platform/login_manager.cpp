@@ -48,15 +48,15 @@ void SetLinkType(std::string_view type) {
   Store::Get().Flush();
 }
 
-void SaveLinkedAccount(const SignInService& account) {
+void SaveLinkedAccount(const SignInService& signInService) {
   constexpr int linked = 1;
   Store::Get().SetInt(linkEntry, linked);
-  Store::Get().SetText(account.playerKeyEntry, NorvaneService::GetUserIndex());
-  SetLinkType(account.type);
+  Store::Get().SetText(signInService.playerKeyEntry, NorvaneService::GetUserIndex());
+  SetLinkType(signInService.type);
 }
 }  // namespace
 
-bool PlatformLoginManager::HasAccounts() {
+bool PlatformLoginManager::AreAccountsAvailable() {
   using namespace GameSettings;
   return HasServer(Server::Game) && HasServer(Server::Save) && HasValidKey(encryptKey) && HasValidKey(saveServerKey);
 }
@@ -64,7 +64,7 @@ bool PlatformLoginManager::HasAccounts() {
 bool PlatformLoginManager::GetAccountLink() { return Store::Get().GetInt(linkEntry) == 1; }
 std::string PlatformLoginManager::GetAccountLinkType() { return Store::Get().GetText(linkTypeEntry); }
 
-SignInService* PlatformLoginManager::GetLinkedAccount() {
+SignInService* PlatformLoginManager::GetLinkedSignInService() {
   SignInService* account = GetAccountLink() ? SignInService::Find(GetAccountLinkType()) : nullptr;
   return account && account->IsLogin() ? account : nullptr;
 }
@@ -82,9 +82,9 @@ void PlatformLoginManager::StartCheck(const RequestOverride<T>& checkOverride,
                                       Routine (PlatformLoginManager::*check)(std::function<void(T)>),
                                       const std::function<void(T)>& callback) {
   if (checkOverride) return checkOverride.request(callback);
-  const bool canAskServer = Network::isConnected && HasAccounts();
+  const bool canAskServer = Network::isConnected && AreAccountsAvailable();
   if (canAskServer) return (void)Start((this->*check)(callback));
-  const T resultWithoutCheck = HasAccounts() ? T::NoResponse : T::Done;
+  const T resultWithoutCheck = AreAccountsAvailable() ? T::NoResponse : T::Done;
   const auto callInNextFrame = [](std::function<void(T)> onNextFrame, T result) -> Routine {
     co_await NextFrame();
     onNextFrame(result);
@@ -96,7 +96,7 @@ void PlatformLoginManager::CheckPlatformLogin(Callback callback) {
   StartCheck(checkLogin, &PlatformLoginManager::CheckLogin, callback);
 }
 void PlatformLoginManager::CheckDevice(Callback callback) {
-  StartCheck(checkDevice, &PlatformLoginManager::JoinDeviceCheck, callback);
+  StartCheck(checkDevice, &PlatformLoginManager::StartOrJoinDeviceCheck, callback);
 }
 void PlatformLoginManager::UpdateDevice(std::function<void(Outcome)> callback) {
   StartCheck(updateDevice, &PlatformLoginManager::ActivateThisDevice, callback);
@@ -212,7 +212,7 @@ Routine PlatformLoginManager::SwitchPlayer(std::string newPlayer, Callback callb
   callback(result);
 }
 
-Routine PlatformLoginManager::JoinDeviceCheck(Callback callback) {
+Routine PlatformLoginManager::StartOrJoinDeviceCheck(Callback callback) {
   if (!deviceCheck_.IsRunning()) {
     deviceCheckResult_ = Future<SaveConflictResult>();
     deviceCheck_ = Start(RunDeviceCheck(deviceCheckResult_));
@@ -399,7 +399,7 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
     SaveLinkedAccount(account);
     Future<SaveConflictResult> checkResult;
     if (isFirstLink)
-      co_await JoinDeviceCheck(checkResult);
+      co_await StartOrJoinDeviceCheck(checkResult);
     else
       checkResult(SaveConflictResult::Done);
     // Uploads the save, so that the player's other devices can load it.
@@ -417,7 +417,7 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
   SendLog("LoadSaveData Account Already " + std::string(Name(type)));
   // First makes sure that this device has its player's latest save.
   Future<SaveConflictResult> checkResult;
-  co_await JoinDeviceCheck(checkResult);
+  co_await StartOrJoinDeviceCheck(checkResult);
   if (checkResult.Get() != SaveConflictResult::Done) {
     callback(checkResult.Get());
     co_return;

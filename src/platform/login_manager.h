@@ -41,7 +41,7 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
  public:
   using Callback = RequestOverride<SaveConflictResult>::Callback;
   // Returns whether the settings contain all servers and keys that accounts need.
-  static bool HasAccounts();
+  static bool AreAccountsAvailable();
 
   // ---- checks at the start, called by ServerSync ----
   // Checks whether the account on this device is linked to another player.
@@ -73,7 +73,7 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
   static std::string
   GetAccountLinkType();  // such as "google" or "guest"; "" if the player hasn't chosen an account yet
   static bool GetAccountLinkGuest() { return GetAccountLinkType() == guest; }
-  static SignInService* GetLinkedAccount();  // null if the player isn't signed in to the linked account
+  static SignInService* GetLinkedSignInService();  // null if the player isn't signed in to the linked account
 
  protected:
   void Initialize() override;
@@ -88,7 +88,7 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
   // Lets the player choose an account, and links the account to him.
   Routine PromptForLogin(Callback callback);
   // Waits for the result of the running device check, or starts a new check.
-  Routine JoinDeviceCheck(Callback callback);
+  Routine StartOrJoinDeviceCheck(Callback callback);
   Routine RunDeviceCheck(Callback callback);
   Routine ActivateThisDevice(std::function<void(Outcome)> callback);
   // The player to whom an account is linked.

@@ -45,7 +45,7 @@ std::string GetChannel(const NotificationData& data) {
   return fmt::format("Ch_{}_{}", int(data.NotificationType), data.Index);
 }
 
-std::string GetDescription(const NotificationData& data) {
+std::string GetNotificationText(const NotificationData& data) {
   const std::string text = Translate(data.Desc);
   if (data.NotificationType != NotificationType::DungeonStoneChange) return text;
   const auto stone = CurrencyType(data.Index);
@@ -154,8 +154,8 @@ void NotificationManager::SetNotification() {
 void NotificationManager::ScheduleDaily(const NotificationRepeatData& data, int daysFromToday, int minuteOfDay) {
   constexpr double minDelaySeconds = 600;
   const double now = GetLocalSeconds();
-  const double today = std::floor(now / TimeManager::Day) * TimeManager::Day;
-  double delaySeconds = today + daysFromToday * TimeManager::Day + minuteOfDay * 60 - now;
+  const double startOfToday = std::floor(now / TimeManager::Day) * TimeManager::Day;
+  double delaySeconds = startOfToday + daysFromToday * TimeManager::Day + minuteOfDay * 60 - now;
   if (delaySeconds <= minDelaySeconds) delaySeconds += TimeManager::Day;
   if (data.Active && delaySeconds > 0) SendNotification(data, delaySeconds, data.RepeatCount - 1);
 }
@@ -171,7 +171,7 @@ void NotificationManager::SendNotification(const NotificationData& data, double 
                                        .group = Name(data.NotificationType),
                                        .name = GetName(data),
                                        .title = Translate(data.Title),
-                                       .text = GetDescription(data),
+                                       .text = GetNotificationText(data),
                                        .smallIcon = data.SmallIcon,
                                        .largeIcon = data.LargeIcon,
                                        .colour = data.IconBGColor,

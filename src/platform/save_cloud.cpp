@@ -29,9 +29,9 @@ COMPONENT(UserDataSaveCloud)
 namespace {
 constexpr const char* snapshotFileName = "kelvaro_save";
 // Names of entries in Store. Don't change them: the devices of players already contain these entries.
-constexpr const char *deviceEntry = "UniqueDeviceKey", *deviceLocationHashEntry = "UniqueDevicePlace",
-                     *hashesEntry = "UserDataServerMarks", *countEntry = "UserDataServerCount",
-                     *rememberedCountEntry = "UserDataServerKnownCount";
+constexpr const char *deviceKeyEntry = "UniqueDeviceKey", *deviceLocationHashEntry = "UniqueDevicePlace",
+                     *saveHashesEntry = "UserDataServerMarks", *saveCountEntry = "UserDataServerCount",
+                     *rememberedSaveCountEntry = "UserDataServerKnownCount";
 constexpr size_t hashLength = 16, maxSaveHashes = 8, maxSaveBytes = 8 << 20;
 
 // Returns a text such as "2026-07-17 18:40:00".
@@ -63,21 +63,23 @@ std::vector<UserDataServerInfo> GetSnapshotParts() {
 }
 
 // Returns the highest `saveCount` of all snapshots that this device has uploaded or loaded.
-int64_t GetRememberedCount() { return Store::Get().GetInt(rememberedCountEntry, Store::Get().GetInt(countEntry)); }
+int64_t GetRememberedSaveCount() {
+  return Store::Get().GetInt(rememberedSaveCountEntry, Store::Get().GetInt(saveCountEntry));
+}
 
 HttpFile MakeUploadFile(const std::string& bytes) { return {"saveFile2", NorvaneService::GetEncodedUserKey(), bytes}; }
 }  // namespace
 
 // Returns the key of this device. Creates a new key if the game's folder was copied to another computer.
 std::string Device::GetKey() {
-  std::string deviceKey = Store::Get().GetText(deviceEntry);
+  std::string deviceKey = Store::Get().GetText(deviceKeyEntry);
   const std::string computerId = ReadFile("/etc/machine-id").value_or("");
   const std::string locationHash = Sha256(computerId + GetDataPath());
   const std::string storedHash = Store::Get().GetText(deviceLocationHashEntry);
   if (!deviceKey.empty() && storedHash == locationHash) return deviceKey;
   const bool wasFolderCopied = !storedHash.empty() && storedHash != locationHash;
   if (deviceKey.empty() || wasFolderCopied) deviceKey = NorvaneService::GenUniqueCode(20);
-  Store::Get().SetText(deviceEntry, deviceKey);
+  Store::Get().SetText(deviceKeyEntry, deviceKey);
   Store::Get().SetText(deviceLocationHashEntry, locationHash);
   Store::Get().Flush();
   return deviceKey;
@@ -131,7 +133,7 @@ void UserDataSaveCloud::Initialize() {
     if (cloud) cloud->CheckSaveInterval(isLvUp, force);
   };
   Hooks::Get().UploadSave = [cloud = Handle(*this)](const std::function<void(bool)>& callback) {
-    if (!cloud || !PlatformLoginManager::HasAccounts()) return false;
+    if (!cloud || !PlatformLoginManager::AreAccountsAvailable()) return false;
     if (NorvaneServiceInfo::Instance()->GameDataSaveAuto)
       cloud->SaveToServer(forOtherDevices, [callback](Outcome outcome) { callback(outcome == Outcome::Done); });
     else
@@ -143,8 +145,8 @@ void UserDataSaveCloud::Initialize() {
   };
   // A device without a save counts as a new device, so that the player can load the server's snapshot.
   Hooks::Get().OnNewSave = [] {
-    Store::Get().Remove(deviceEntry);
-    Store::Get().Remove(hashesEntry);
+    Store::Get().Remove(deviceKeyEntry);
+    Store::Get().Remove(saveHashesEntry);
   };
 }
 
@@ -153,8 +155,8 @@ void UserDataSaveCloud::Initialize() {
 // Makes a snapshot of the save. Returns nothing if the save is empty or can't be encrypted.
 std::optional<UserDataSaveCloud::SaveSnapshot> UserDataSaveCloud::MakeSnapshot() {
   using namespace GameSettings;
-  const bool hasKey = HasValidKey(saveServerKey) || HasValidKey(copyKey);
-  if (!hasKey) {
+  const bool hasEncryptionKey = HasValidKey(saveServerKey) || HasValidKey(copyKey);
+  if (!hasEncryptionKey) {
     const bool isKeyCreated = Settings::Get().Add(copyKey.name, ToBase64(RandomBytes(24)));
     if (!isKeyCreated) return {};
   }
@@ -167,9 +169,10 @@ std::optional<UserDataSaveCloud::SaveSnapshot> UserDataSaveCloud::MakeSnapshot()
   snapshot.contentHash = Sha256(content);
 
   // The latest snapshot has the highest `saveCount`.
-  const int64_t maxKnownCount = std::max(Store::Get().GetInt(countEntry), Store::Get().GetInt(rememberedCountEntry));
-  data.saveCount = int(maxKnownCount + 1);
-  Store::Get().SetInt(countEntry, data.saveCount);
+  const int64_t maxKnownSaveCount =
+      std::max(Store::Get().GetInt(saveCountEntry), Store::Get().GetInt(rememberedSaveCountEntry));
+  data.saveCount = int(maxKnownSaveCount + 1);
+  Store::Get().SetInt(saveCountEntry, data.saveCount);
   Store::Get().Flush();
   snapshot.bytes = Gzip(ToJson(data));
   return snapshot;
@@ -207,7 +210,7 @@ Routine UserDataSaveCloud::SaveEverywhere(std::function<void(Outcome)> callback)
     LogError("SaveData Error {}", error);
     NorvaneService::Instance()->SendLog("Save GooglePlay Fail", 0);
   }
-  if (!PlatformLoginManager::HasAccounts() || !NorvaneServiceInfo::Instance()->GameDataSaveServer) {
+  if (!PlatformLoginManager::AreAccountsAvailable() || !NorvaneServiceInfo::Instance()->GameDataSaveServer) {
     if (error.empty()) StoreSaveTimeAndLevel(snapshot->data);
     callback(error.empty() ? Outcome::Done : Outcome::Refused);
     co_return;
@@ -374,7 +377,7 @@ void UserDataSaveCloud::Frame(float) {
 
 bool UserDataSaveCloud::ApplySave(const LoadedSave& loadedSave) {
   if (!loadedSave.save || !UserDataManager::Instance()->SetAllData(loadedSave.save->dataList)) return false;
-  Store::Get().Remove(hashesEntry);
+  Store::Get().Remove(saveHashesEntry);
   const bool isFromFile = loadedSave.hash.empty();
   constexpr int unknownCount = 0;
   RememberSave(loadedSave.hash, isFromFile ? unknownCount : loadedSave.save->saveCount);
@@ -385,14 +388,14 @@ bool UserDataSaveCloud::ApplySave(const LoadedSave& loadedSave) {
 }
 
 void UserDataSaveCloud::RememberSave(const std::string& hash, int saveCount) {
-  Store::Get().SetInt(rememberedCountEntry, std::max<int64_t>(GetRememberedCount(), saveCount));
-  const std::string joinedHashes = hash + Store::Get().GetText(hashesEntry);
-  Store::Get().SetText(hashesEntry, joinedHashes.substr(0, maxSaveHashes * hashLength));
+  Store::Get().SetInt(rememberedSaveCountEntry, std::max<int64_t>(GetRememberedSaveCount(), saveCount));
+  const std::string joinedHashes = hash + Store::Get().GetText(saveHashesEntry);
+  Store::Get().SetText(saveHashesEntry, joinedHashes.substr(0, maxSaveHashes * hashLength));
   Store::Get().Flush();
 }
 
 bool UserDataSaveCloud::IsRememberedSave(const LoadedSave& loadedSave) {
-  const std::string joinedHashes = Store::Get().GetText(hashesEntry);
+  const std::string joinedHashes = Store::Get().GetText(saveHashesEntry);
   for (size_t position = 0; position < joinedHashes.size(); position += hashLength)
     if (joinedHashes.compare(position, hashLength, loadedSave.hash) == 0) return true;
   return false;
@@ -401,7 +404,7 @@ bool UserDataSaveCloud::IsRememberedSave(const LoadedSave& loadedSave) {
 bool UserDataSaveCloud::CheckServerSave(const LoadedSave& serverSave, bool isActiveDevice) {
   const bool isServerEmpty = serverSave.outcome == Outcome::Done && !serverSave.save;
   const bool isOldSnapshot = serverSave.outcome == Outcome::Done && serverSave.save && isActiveDevice &&
-                             serverSave.save->saveCount <= GetRememberedCount();
+                             serverSave.save->saveCount <= GetRememberedSaveCount();
   const bool hasNothingNew = IsRememberedSave(serverSave) || isServerEmpty || isOldSnapshot;
   isServerSaveChecked_ |= hasNothingNew;
   return hasNothingNew;

@@ -19,7 +19,7 @@ namespace {
 SignInService::Account GetComputerAccount() {
   constexpr const auto& idSetting = GameSettings::gamesServiceAccount;
   constexpr size_t minIdLength = 32;
-  if (!PlatformLoginManager::HasAccounts()) return {.error = "no accounts"};
+  if (!PlatformLoginManager::AreAccountsAvailable()) return {.error = "no accounts"};
   Settings& settings = Settings::Get();
   const std::string newId = ToBase64(RandomBytes(24));
   if (!settings.Has(idSetting.name) && !settings.Add(idSetting.name, newId))
@@ -32,32 +32,32 @@ SignInService::Account GetComputerAccount() {
   return {.error = "account too short"};
 }
 
-EnumArray<LoginType, SignInService> accounts;
+EnumArray<LoginType, SignInService> signInServices;
 // If a login fails, one of these texts is sent to the log of the player support.
 constexpr EnumArray<LoginType, const char*> failureTexts({"GPG Login Fail", "GoogleLogin Login Fail",
                                                           "Sign in with Apple failed", "Facebook Login Fail"});
 }  // namespace
 
 void SignInService::SignOutAll() {
-  accounts = {{SignInService{LoginType::platform, "googleplayg", "PlatformConnect"},
-               SignInService{LoginType::google, "google", "GoogleConnectUserID"},
-               SignInService{LoginType::apple, "apple", "AppleConnectUserID"},
-               SignInService{LoginType::facebook, "facebook", "FacebookConnectUserID"}}};
-  accounts[LoginType::platform].requestLogin = [](bool, const auto& callback) { callback(GetComputerAccount()); };
+  signInServices = {{SignInService{LoginType::platform, "googleplayg", "PlatformConnect"},
+                     SignInService{LoginType::google, "google", "GoogleConnectUserID"},
+                     SignInService{LoginType::apple, "apple", "AppleConnectUserID"},
+                     SignInService{LoginType::facebook, "facebook", "FacebookConnectUserID"}}};
+  signInServices[LoginType::platform].requestLogin = [](bool, const auto& callback) { callback(GetComputerAccount()); };
 }
 
-std::span<SignInService> SignInService::All() { return accounts; }
-SignInService& SignInService::Get(LoginType type) { return accounts[type]; }
+std::span<SignInService> SignInService::All() { return signInServices; }
+SignInService& SignInService::Get(LoginType type) { return signInServices[type]; }
 
 SignInService* SignInService::Find(std::string_view type) {
-  const auto account = std::ranges::find(accounts, type, &SignInService::type);
-  return account == accounts.end() ? nullptr : &*account;
+  const auto account = std::ranges::find(signInServices, type, &SignInService::type);
+  return account == signInServices.end() ? nullptr : &*account;
 }
 
 void SignInService::Login(bool isSilent, RequestOverride<bool>::Callback onEnd) {
-  const auto hasResponse = std::make_shared<bool>(false);
-  const auto onResponse = [this, hasResponse, onEnd = std::move(onEnd)](Account receivedAccount) {
-    const bool isRepeatedResponse = std::exchange(*hasResponse, true);
+  const auto hasResponded = std::make_shared<bool>(false);
+  const auto onResponse = [this, hasResponded, onEnd = std::move(onEnd)](Account receivedAccount) {
+    const bool isRepeatedResponse = std::exchange(*hasResponded, true);
     if (isRepeatedResponse) return;
     if (!receivedAccount.id.empty())
       account = std::move(receivedAccount);

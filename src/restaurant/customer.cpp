@@ -45,9 +45,9 @@ void CustomerController::SetCustomerState(CustomerState state) {
     }
     case MoveToTable:
       OrderSeat =
-          static_cast<InteractObject_Seat*>(stage.Interact.GetBlankInteractObject(FacilityType::Table, forGuest));
+          static_cast<InteractObject_Seat*>(stage.Interact.GetBlankInteractObject(FacilityType::Table, forCustomer));
       if (!OrderSeat) return SetCustomerState(MoveToEntrance);
-      SetTarget(OrderSeat, walksThere);
+      SetTarget(OrderSeat, byWalking);
       return QuestManager::SendUserEventAction(UserEventType::CustomerVisit, 1);
     case Order:
       remainingWaitSeconds_ = GetRandom().Float(config.CustomerWaitTime.x, config.CustomerWaitTime.y);
@@ -61,8 +61,8 @@ void CustomerController::SetCustomerState(CustomerState state) {
       return StartWork(config.DefaultEatTime * (100 - speedBonus) / 100, [this] { Pay(); });
     }
     case MoveToEntrance: {
-      InteractObject* door = stage.Interact.GetBlankInteractObject(FacilityType::Entrance, forGuest);
-      return SetTarget(door, walksThere);
+      InteractObject* door = stage.Interact.GetBlankInteractObject(FacilityType::Entrance, forCustomer);
+      return SetTarget(door, byWalking);
     }
   }
 }
@@ -72,11 +72,11 @@ void CustomerController::SetPlace(CustomerState startState) {
   SetVisibility(1);
   OutGameStage& stage = *OutGameStage::Instance();
   auto* freeSeat =
-      static_cast<InteractObject_Seat*>(stage.Interact.GetBlankInteractObject(FacilityType::Table, forGuest));
+      static_cast<InteractObject_Seat*>(stage.Interact.GetBlankInteractObject(FacilityType::Table, forCustomer));
   const bool mustSit = startState == Order || startState == WaitFood || startState == EatFood;
   if (mustSit && freeSeat) {
     OrderSeat = freeSeat;
-    SetTarget(freeSeat, isAlreadyThere);
+    SetTarget(freeSeat, withoutWalking);
     freeSeat->ArriveNPC(*this);  // sets the state Order
     if (startState == Order) return;
     stage.Staff.DeregistOrder(*freeSeat);
@@ -168,14 +168,14 @@ std::string CustomerController::SpeechKey(SpeechType type) const {
     type = hasGotDish ? SpeechType::Eat : waitsForSoldOutFood ? SpeechType::SoldOutFood : SpeechType::Normal;
   }
   switch (type) {
-    case SpeechType::Eat: return PickLine("Speech_Eat_Customer_");
-    case SpeechType::Angry: return PickLine("Speech_Angry_");
-    case SpeechType::Wait01: return PickLine("Speech_Wait01_Customer_");
-    case SpeechType::Wait02: return PickLine("Speech_Wait02_Customer_");
-    case SpeechType::Wait03: return PickLine("Speech_Wait03_Customer_");
-    case SpeechType::SoldOutFood: return PickLine("Speech_SoldOut_Customer_");
+    case SpeechType::Eat: return PickSpeechKey("Speech_Eat_Customer_");
+    case SpeechType::Angry: return PickSpeechKey("Speech_Angry_");
+    case SpeechType::Wait01: return PickSpeechKey("Speech_Wait01_Customer_");
+    case SpeechType::Wait02: return PickSpeechKey("Speech_Wait02_Customer_");
+    case SpeechType::Wait03: return PickSpeechKey("Speech_Wait03_Customer_");
+    case SpeechType::SoldOutFood: return PickSpeechKey("Speech_SoldOut_Customer_");
     case SpeechType::None:
     case SpeechType::Normal: break;
   }
-  return PickLine(fmt::format("Speech_Chpater_{:03}_Customer_", UserDataManager::SelectedChapterNo()));
+  return PickSpeechKey(fmt::format("Speech_Chpater_{:03}_Customer_", UserDataManager::SelectedChapterNo()));
 }

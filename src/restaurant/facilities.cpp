@@ -14,25 +14,25 @@
 #include "tables/restaurant.h"
 
 void OutGameInteractController::AddInteractObjects(const FacilityObject& facility) {
-  std::vector<InteractObject*>& spots = spots_[facility.facilityType];
+  std::vector<InteractObject*>& spots = spotsByType_[facility.facilityType];
   for (InteractObject* spot : facility.Spots()) AddIfMissing(spots, spot);
 }
 
 int OutGameInteractController::GetInteractObjectCount(FacilityType type) const {
-  const auto spotsOfType = spots_.find(type);
-  return spotsOfType == spots_.end() ? 0 : int(spotsOfType->second.size());
+  const auto spotsOfType = spotsByType_.find(type);
+  return spotsOfType == spotsByType_.end() ? 0 : int(spotsOfType->second.size());
 }
 
 int OutGameInteractController::GetBlankInteractObjectCount(FacilityType type) const {
-  const auto spotsOfType = spots_.find(type);
-  if (spotsOfType == spots_.end()) return 0;
+  const auto spotsOfType = spotsByType_.find(type);
+  if (spotsOfType == spotsByType_.end()) return 0;
   return int(std::count_if(spotsOfType->second.begin(), spotsOfType->second.end(),
-                           [](auto* spot) { return spot->IsBlank(forGuest); }));
+                           [](auto* spot) { return spot->IsBlank(forCustomer); }));
 }
 
 InteractObject* OutGameInteractController::GetBlankInteractObject(FacilityType type, bool isStaff) const {
-  const auto spotsOfType = spots_.find(type);
-  if (spotsOfType == spots_.end()) return nullptr;
+  const auto spotsOfType = spotsByType_.find(type);
+  if (spotsOfType == spotsByType_.end()) return nullptr;
   std::vector<InteractObject*> freeSpots;
   for (InteractObject* spot : spotsOfType->second)
     if (spot->IsBlank(isStaff)) freeSpots.push_back(spot);

@@ -29,8 +29,9 @@ void FacilityObject::Initialize() {
     spot.Facility = this;
     spot.No = no;
   }
-  for (int seat = 1; Sprite* dish = Owner().Find<Sprite>(fmt::format("Dish{}", seat)); ++seat) dishes_.push_back(dish);
-  for (int seat = 0; seat < int(dishes_.size()); ++seat) SetFood(seat, CurrencyType::None);
+  for (int seat = 1; Sprite* dish = Owner().Find<Sprite>(fmt::format("Dish{}", seat)); ++seat)
+    dishSprites_.push_back(dish);
+  for (int seat = 0; seat < int(dishSprites_.size()); ++seat) SetFood(seat, CurrencyType::None);
   const bool isAlwaysBuilt = facilityType == FacilityType::StaffWait || facilityType == FacilityType::Entrance;
   if (isAlwaysBuilt) OutGameStage::Instance()->Interact.AddInteractObjects(*this);
   UpdateSprites();
@@ -38,7 +39,7 @@ void FacilityObject::Initialize() {
 
 void FacilityObject::Clear() {
   for (InteractObject* spot : spots_) spot->Clear();
-  if (tip_) tip_->ReturnEffect();
+  if (tipEffect_) tipEffect_->ReturnEffect();
 }
 
 void FacilityObject::Open() {
@@ -95,11 +96,11 @@ void FacilityObject::UpdateSprites() {
 
 // ---- tables ----
 
-Effect_Money_Tip* FacilityObject::Tip() const { return tip_.Get(); }
+Effect_Money_Tip* FacilityObject::Tip() const { return tipEffect_.Get(); }
 
 void FacilityObject::SetFood(int seat, CurrencyType food) {
-  if (dishes_.empty()) return;
-  Sprite& dish = *dishes_[seat < int(dishes_.size()) ? size_t(seat) : 0];
+  if (dishSprites_.empty()) return;
+  Sprite& dish = *dishSprites_[seat < int(dishSprites_.size()) ? size_t(seat) : 0];
   const bool hasFood = food != CurrencyType::None;
   dish.Owner().SetActive(hasFood);
   if (hasFood) dish.SetPicture(SpriteManager::GetSprite(food));
@@ -112,12 +113,12 @@ void FacilityObject::AddTip() {
   const bool isTipTutorialDone = UserDataManager::IsClearTutorial(TutorialType::Tutorial_GetTip);
   const bool isTutorialRunning = Session::Current().CurrentTutorial != TutorialType::None;
   if (!isTipTutorialDone && isTutorialRunning) return;
-  if (!tip_) {
+  if (!tipEffect_) {
     const Vec2 tipPosition = Owner().WorldPosition() + tip;
-    tip_ = EffectManager::Generate<Effect_Money_Tip>(EffectType::Resource_Money_Tip, tipPosition, *this);
+    tipEffect_ = EffectManager::Generate<Effect_Money_Tip>(EffectType::Resource_Money_Tip, tipPosition, *this);
     const bool areEntryPopupsOpen = !OutGameManager::IsInstance() || OutGameManager::Instance()->OpenSequence();
     constexpr bool onStart = false;
     if (Session::Current().IsInDiner() && !areEntryPopupsOpen) Hooks::Get().CheckOnEnterOutGamePage(onStart);
   }
-  if (tip_) tip_->Refresh();
+  if (tipEffect_) tipEffect_->Refresh();
 }

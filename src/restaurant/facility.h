@@ -40,7 +40,7 @@ class FacilityObject : public Component {
   // ---- tables ----
   void SetFood(int seat, CurrencyType food);
   void AddTip();  // shows the gold on this table, and how much it is
-  void ResetTip() { tip_ = nullptr; }
+  void ResetTip() { tipEffect_ = nullptr; }
   Effect_Money_Tip* Tip() const;
 
   int Lv = 0;
@@ -58,6 +58,6 @@ class FacilityObject : public Component {
   void UpdateLevel();
   void UpdateSprites();
   std::vector<InteractObject*> spots_;
-  std::vector<Sprite*> dishes_;  // the dish in front of each seat
-  Handle<Effect_Money_Tip> tip_;
+  std::vector<Sprite*> dishSprites_;  // the dish in front of each seat
+  Handle<Effect_Money_Tip> tipEffect_;
 };

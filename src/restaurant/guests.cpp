@@ -42,7 +42,8 @@ int OutGameCustomerController::PickCustomerNo() const {
   int customerNo = 0;
   for (int tries = 0; tries < maxTries; ++tries) {
     customerNo = GetRandom().Pick(stage_->customerNoList);
-    const bool isTaken = std::ranges::any_of(customers_, [&](auto* guest) { return guest->CustomerNo == customerNo; });
+    const bool isTaken =
+        std::ranges::any_of(customers_, [&](auto* customer) { return customer->CustomerNo == customerNo; });
     if (!isTaken) break;
   }
   return customerNo;
@@ -53,11 +54,11 @@ void OutGameCustomerController::GenerateCustomer() {
   if (!stage_ || !hasDish || stage_->customerNoList.empty()) return;
   const int seatCount = stage_->Interact.GetInteractObjectCount(FacilityType::Table);
   while (CustomerCount() < seatCount) {
-    const InteractObject* door = stage_->Interact.GetBlankInteractObject(FacilityType::Entrance, forGuest);
-    CustomerController* guest = door ? pool_.Generate(Vec2(), PickCustomerNo()) : nullptr;
-    if (!guest) return;
-    guest->TeleportTo(door->GetNPCPosition(*guest));
-    customers_.push_back(guest);
+    const InteractObject* door = stage_->Interact.GetBlankInteractObject(FacilityType::Entrance, forCustomer);
+    CustomerController* customer = door ? pool_.Generate(Vec2(), PickCustomerNo()) : nullptr;
+    if (!customer) return;
+    customer->TeleportTo(door->GetNPCPosition(*customer));
+    customers_.push_back(customer);
   }
 }
 
@@ -95,25 +96,25 @@ std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool 
 
   // Chooses a dish for the guest, who starts in `state`. If nothing can be cooked, he starts in the state Order
   // instead.
-  const auto startWithDish = [&](CustomerController& guest, CustomerState state) {
+  const auto startWithDish = [&](CustomerController& customer, CustomerState state) {
     const CurrencyType food = stage_->Ingredient.GetCraftableRandomFoods();
-    if (food == CurrencyType::None) return guest.SetPlace(CustomerState::Order);
-    guest.SelectedFoodID = food;
+    if (food == CurrencyType::None) return customer.SetPlace(CustomerState::Order);
+    customer.SelectedFoodID = food;
     stage_->Ingredient.AddPreoccupation(Function::GetIngredient(food));
-    guest.SetPlace(state);
-    if (guest.State == CustomerState::WaitFood) waitCustomerList.push_back(&guest);
+    customer.SetPlace(state);
+    if (customer.State == CustomerState::WaitFood) waitCustomerList.push_back(&customer);
   };
-  for (CustomerController* guest : std::vector(customers_)) {
+  for (CustomerController* customer : std::vector(customers_)) {
     if (waitingCount-- > 0)
-      startWithDish(*guest, CustomerState::WaitFood);
+      startWithDish(*customer, CustomerState::WaitFood);
     else if (enteringCount-- > 0)
-      guest->SetPlace(CustomerState::MoveToTable);
+      customer->SetPlace(CustomerState::MoveToTable);
     else if (leavingCount-- > 0)
-      guest->SetPlace(CustomerState::MoveToEntrance);
+      customer->SetPlace(CustomerState::MoveToEntrance);
     else if (eatingCount-- > 0)
-      startWithDish(*guest, CustomerState::EatFood);
+      startWithDish(*customer, CustomerState::EatFood);
     else if (orderingCount-- > 0)
-      guest->SetPlace(CustomerState::Order);
+      customer->SetPlace(CustomerState::Order);
   }
   return waitCustomerList;
 }
@@ -141,7 +142,7 @@ void OutGameCustomerController::SellOffline() {
   for (const CurrencyType food : Table_Food::Instance()->GetCookableFoodIDList()) {
     const CurrencyType ingredient = Function::GetIngredient(food);
     if (ingredient == CurrencyType::None || resourceData.GetCurrency(food) < 1) continue;
-    const int available = stage_->Ingredient.GetStock(ingredient).ToInt();
+    const int available = stage_->Ingredient.GetUnreservedCount(ingredient).ToInt();
     if (available < 1) continue;
     stock.push_back({ingredient, available});
     totalStock += stock.back().remaining;

@@ -15,9 +15,9 @@
 
 // ---- ingredients ----
 
-BigInteger OutGameIngredientController::GetStock(CurrencyType ingredient) const {
-  const auto reservation = reserved_.find(ingredient);
-  const int reservedCount = reservation == reserved_.end() ? 0 : reservation->second;
+BigInteger OutGameIngredientController::GetUnreservedCount(CurrencyType ingredient) const {
+  const auto reservation = reservedCounts_.find(ingredient);
+  const int reservedCount = reservation == reservedCounts_.end() ? 0 : reservation->second;
   const BigInteger ownedCount = UserDataManager::UserResourceData.GetCurrency(ingredient);
   return std::max<BigInteger>(ownedCount - reservedCount, 0);
 }
@@ -27,15 +27,15 @@ CurrencyType OutGameIngredientController::GetCraftableRandomFoods() const {
   for (const CurrencyType food : Table_Food::Instance()->GetCookableFoodIDList()) {
     const CurrencyType ingredient = Function::GetIngredient(food);
     const bool hasRecipe = UserDataManager::UserResourceData.GetCurrency(food) > 0;
-    const bool hasIngredient = ingredient != CurrencyType::None && GetStock(ingredient) > 0;
+    const bool hasIngredient = ingredient != CurrencyType::None && GetUnreservedCount(ingredient) > 0;
     if (hasRecipe && hasIngredient) cookableFoods.push_back(food);
   }
   return cookableFoods.empty() ? CurrencyType::None : GetRandom().Pick(cookableFoods);
 }
 
 void OutGameIngredientController::RemovePreoccupation(CurrencyType ingredient) {
-  const auto entry = reserved_.find(ingredient);
-  if (entry != reserved_.end() && entry->second > 0) --entry->second;
+  const auto entry = reservedCounts_.find(ingredient);
+  if (entry != reservedCounts_.end() && entry->second > 0) --entry->second;
 }
 
 void OutGameIngredientController::UpdateSoldOut() {
@@ -68,13 +68,13 @@ void OutGameStaffController::GenerateStaff(const FacilityObject* facility) {
   const int firePitCount = stage_->Interact.GetInteractObjectCount(FacilityType::FirePit);
   if (StaffCount() >= firePitCount) return;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) {
-    const bool isAlreadyCook = staff_.contains(slot);
-    if (hero == CharacterType::None || isAlreadyCook) continue;
+    const bool isSlotTaken = staff_.contains(slot);
+    if (hero == CharacterType::None || isSlotTaken) continue;
     InteractObject* spot = facility ? facility->GetInteractObject(0) : nullptr;
-    if (!spot) spot = stage_->Interact.GetBlankInteractObject(FacilityType::StaffWait, forCook);
+    if (!spot) spot = stage_->Interact.GetBlankInteractObject(FacilityType::StaffWait, forStaff);
     StaffController* staff = pool_.Generate(spot ? spot->Owner().WorldPosition() : Vec2(), hero);
     if (!staff) return;
-    staff->SetTarget(spot, NPCController::isAlreadyThere);
+    staff->SetTarget(spot, NPCController::withoutWalking);
     staff_[slot] = staff;
     return;
   }
@@ -86,16 +86,16 @@ void OutGameStaffController::SwapStaff() {
     if (const auto staff = staff_.find(slot); staff != staff_.end() && hero != CharacterType::None)
       staff->second->SwapCharacterType(hero);
   const int missingCooks = stage_->Interact.GetInteractObjectCount(FacilityType::FirePit) - StaffCount();
-  const FacilityObject* inWaitingArea = nullptr;
-  for (int i = 0; i < missingCooks; ++i) GenerateStaff(inWaitingArea);
+  const FacilityObject* noFirePit = nullptr;
+  for (int i = 0; i < missingCooks; ++i) GenerateStaff(noFirePit);
 }
 
-void OutGameStaffController::OpenRestaurant(std::vector<CustomerController*> waitingGuests) {
-  for (const CustomerController* guest : waitingGuests) {
+void OutGameStaffController::OpenRestaurant(std::vector<CustomerController*> waitingCustomers) {
+  for (const CustomerController* customer : waitingCustomers) {
     if (idleStaff_.empty()) return;
-    StaffController& cook = *GetRandom().Pick(idleStaff_);
-    std::erase(idleStaff_, &cook);
-    cook.SetPlace(*guest->OrderSeat);
+    StaffController& staff = *GetRandom().Pick(idleStaff_);
+    std::erase(idleStaff_, &staff);
+    staff.SetPlace(*customer->OrderSeat);
   }
 }
 
@@ -104,11 +104,11 @@ void OutGameStaffController::Update() {
   const CurrencyType food = stage_->Ingredient.GetCraftableRandomFoods();
   if (food == CurrencyType::None) return;
   stage_->Ingredient.AddPreoccupation(Function::GetIngredient(food));
-  StaffController& cook = *GetRandom().Pick(idleStaff_);
-  std::erase(idleStaff_, &cook);
+  StaffController& staff = *GetRandom().Pick(idleStaff_);
+  std::erase(idleStaff_, &staff);
   InteractObject_Seat& seat = *GetRandom().Pick(seatsWithOrder_);
   DeregistOrder(seat);
-  cook.TakeOrder(seat, food);
+  staff.TakeOrder(seat, food);
 }
 
 void OutGameStaffController::RegistWaitStaff(StaffController& staff) { AddIfMissing(idleStaff_, &staff); }

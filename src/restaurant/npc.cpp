@@ -23,8 +23,8 @@ UpgradeAbilityType GetSpeedAbility(const NPCController& npc) {
 
 bool DoesAnyNPCMatch(const std::function<bool(const NPCController&)>& condition) {
   const OutGameStage& stage = *OutGameStage::Instance();
-  return std::ranges::any_of(stage.Customer.Customers(), [&](const auto* guest) { return condition(*guest); }) ||
-         std::ranges::any_of(stage.Staff.Staff(), [&](const auto& cook) { return condition(*cook.second); });
+  return std::ranges::any_of(stage.Customer.Customers(), [&](const auto* customer) { return condition(*customer); }) ||
+         std::ranges::any_of(stage.Staff.Staff(), [&](const auto& staff) { return condition(*staff.second); });
 }
 }  // namespace
 
@@ -41,7 +41,7 @@ void NPCController::Clear() {
   LeaveTarget();
   onWorkDone_ = nullptr;
   food_ = CurrencyType::None;
-  remainingHop_ = 0;
+  remainingHopRatio_ = 0;
   speech_.clear();
   remainingSpeechSeconds_ = secondsUntilTapReset_ = 0;
   tapCount_ = 0;
@@ -91,19 +91,20 @@ void NPCController::Sit(Vec2 seatPosition, float depth) {
   TeleportTo(seatPosition);
   isStandingUp_ = false;
   const bool isNextToSeat = hopOffset_.Length() < 1;  // false if the restaurant opens with this guest on his seat
-  remainingHop_ = isNextToSeat ? 1 : 0;
-  MoveHop(0);
+  remainingHopRatio_ = isNextToSeat ? 1 : 0;
+  ContinueHop(0);
   Owner().SetDepth(depth);
   SetState(NPCState::Sit);
 }
 
-void NPCController::MoveHop(float seconds) {
+void NPCController::ContinueHop(float seconds) {
   constexpr float hopSeconds = 0.25f;
-  remainingHop_ = std::max(remainingHop_ - seconds / hopSeconds, 0.f);
-  const float distanceRatio = isStandingUp_ ? 1 - remainingHop_ : remainingHop_;  // 0: on the seat; 1: next to it
+  remainingHopRatio_ = std::max(remainingHopRatio_ - seconds / hopSeconds, 0.f);
+  const float distanceRatio =
+      isStandingUp_ ? 1 - remainingHopRatio_ : remainingHopRatio_;  // 0: on the seat; 1: next to it
   const float hopHeight = 1.6f * distanceRatio * (1 - distanceRatio);
   Owner().SetWorldPosition(seatPosition_ + hopOffset_ * distanceRatio + Vec2{0, hopHeight});
-  const bool hasStoodUp = isStandingUp_ && remainingHop_ == 0;
+  const bool hasStoodUp = isStandingUp_ && remainingHopRatio_ == 0;
   if (!hasStoodUp) return;
   depthAlignment_->SetEnabled(true);
   agent_->canMove = true;
@@ -113,7 +114,7 @@ void NPCController::MoveHop(float seconds) {
 void NPCController::StandUp(Vec2 position) {
   hopOffset_ = position - seatPosition_;
   isStandingUp_ = true;
-  remainingHop_ = 1;
+  remainingHopRatio_ = 1;
   TeleportTo(position);
   SetState(NPCState::Idle);
 }
@@ -129,9 +130,9 @@ void NPCController::SetTarget(InteractObject* spot, bool mustWalk) {
   CurrentTarget = spot;
   if (!mustWalk) return;
   agent_->GoTo(spot->GetNPCPosition(*this));
-  const bool isHopping = remainingHop_ > 0;
+  const bool isHopping = remainingHopRatio_ > 0;
   agent_->canMove = !isHopping;
-  if (isHopping) MoveHop(0);
+  if (isHopping) ContinueHop(0);
   const bool carriesDish = AsStaff() && food_ != CurrencyType::None;
   SetState(carriesDish ? NPCState::Deliver : NPCState::Move);
 }
@@ -168,7 +169,7 @@ void NPCController::Frame(float seconds) {
   if (remainingSpeechSeconds_ > 0 && (remainingSpeechSeconds_ -= seconds) <= 0) speech_.clear();
   if (!IsVisible()) speech_.clear();
   if (secondsUntilTapReset_ > 0 && (secondsUntilTapReset_ -= seconds) <= 0) tapCount_ = 0;
-  if (remainingHop_ > 0) MoveHop(seconds);
+  if (remainingHopRatio_ > 0) ContinueHop(seconds);
   if (agent_->canMove) {
     const float x = Owner().WorldPosition().x;
     const bool hasMovedSideways = std::abs(x - previousX_) > 1e-4f;
@@ -190,20 +191,20 @@ void NPCController::SetFood(CurrencyType food) {
   foodStart_ = GetWorld().time.game;
 }
 float NPCController::SecondsSinceFoodShown() const { return float(GetWorld().time.game - foodStart_); }
-float NPCController::SecondsSinceSpeech() const { return float(GetWorld().time.game - speechStart_); }
+float NPCController::SecondsSinceSpeech() const { return float(GetWorld().time.game - speechStartTime_); }
 
 // Says an important text. Its speech bubble stays twice as long as usual.
 void NPCController::Say(std::string text) {
   remainingSpeechSeconds_ = 2 * GameConfigManager::Instance()->SpeechOnTime;
-  speechStart_ = GetWorld().time.game;
+  speechStartTime_ = GetWorld().time.game;
   speech_ = std::move(text);
 }
 
-std::string PickLine(const std::string& keyPrefix) {
+std::string PickSpeechKey(const std::string& keyPrefix) {
   const auto makeKey = [&](int number) { return fmt::format("{}{:03}", keyPrefix, number); };
-  int lineCount = 1;
-  while (Table_Language::Instance()->HasLanguage(makeKey(lineCount + 1))) ++lineCount;
-  return makeKey(GetRandom().Int(1, lineCount + 1));
+  int speechCount = 1;
+  while (Table_Language::Instance()->HasLanguage(makeKey(speechCount + 1))) ++speechCount;
+  return makeKey(GetRandom().Int(1, speechCount + 1));
 }
 
 // Returns whether the speech bubble would overlap another speech bubble.
@@ -246,7 +247,7 @@ bool NPCController::SetSpeech(bool isTouch, SpeechType type) {
     const bool isSaidByOther = DoesAnyNPCMatch([&](const NPCController& npc) { return npc.Speech() == line; });
     if (!isSaidByOther) break;
   }
-  speechStart_ = GetWorld().time.game;
+  speechStartTime_ = GetWorld().time.game;
   speech_ = std::move(line);
   return true;
 }

@@ -21,7 +21,7 @@ ENUM(NPCState, int, NPC_STATES)
 ENUM(SpeechType, int, SPEECH_TYPES)  // None: a type that fits what the guest or cook is doing
 
 // Returns a random text key that begins with `keyPrefix`, such as "Speech_Angry_002".
-std::string PickLine(const std::string& keyPrefix);
+std::string PickSpeechKey(const std::string& keyPrefix);
 
 class NPCController : public PoolItem {
  public:
@@ -33,7 +33,7 @@ class NPCController : public PoolItem {
 
   // ---- positions ----
   // Values of `mustWalk` in SetTarget.
-  static constexpr bool walksThere = true, isAlreadyThere = false;
+  static constexpr bool byWalking = true, withoutWalking = false;
   // Frees the previous spot, and reserves `spot`. If `mustWalk` is true, the guest or cook walks to `spot`.
   void SetTarget(InteractObject* spot, bool mustWalk);
   void TeleportTo(Vec2 position);  // without a walk
@@ -60,7 +60,7 @@ class NPCController : public PoolItem {
   bool SetSpeech(bool isTouch, SpeechType type);
   void Say(std::string text);
   const std::string& Speech() const { return speech_; }
-  double SpeechStartTime() const { return speechStart_; }  // in game seconds
+  double SpeechStartTime() const { return speechStartTime_; }  // in game seconds
   float SecondsSinceSpeech() const;
   CurrencyType Food() const { return food_; }  // the dish for which the guest waits, or which the cook carries
   float SecondsSinceFoodShown() const;         // since the last change of Food()
@@ -82,7 +82,7 @@ class NPCController : public PoolItem {
   void SetSpeed(float bonusPercent);
   void Arrive();
   void LeaveTarget();
-  void MoveHop(float seconds);
+  void ContinueHop(float seconds);
   PathAgent* agent_ = nullptr;
   Animator* animator_ = nullptr;
   Figure* figure_ = nullptr;
@@ -91,12 +91,12 @@ class NPCController : public PoolItem {
   float speed_ = 1, previousX_ = 0;
   // A guest hops from `seatPosition_ + hopOffset_` onto his seat, and later back.
   Vec2 seatPosition_, hopOffset_;
-  float remainingHop_ = 0;  // 1 when the hop begins, 0 when it has ended
+  float remainingHopRatio_ = 0;  // 1 when the hop begins, 0 when it has ended
   bool isStandingUp_ = false;
   float workedSeconds_ = 0, totalWorkSeconds_ = 0;
   std::function<void()> onWorkDone_;
   std::string speech_;
-  double speechStart_ = 0;
+  double speechStartTime_ = 0;
   float remainingSpeechSeconds_ = 0, secondsUntilTapReset_ = 0;
   int tapCount_ = 0;  // successive taps by the player; too many make the guest or cook angry
   CurrencyType food_ = CurrencyType::None;

@@ -25,14 +25,14 @@ Routine OutGameManager::OnLoad(std::function<void(float)> progress) {
 }
 
 void OutGameManager::LoadProcessComplete() {
-  Unload();
+  RemoveRoom();
   const int chapter = UserDataManager::SelectedChapterNo(), nextStage = Chapters::GetNextStage(chapter);
   const bool isSelectedStageCleared = UserDataManager::IsClearStage(chapter, UserDataManager::SelectedStageNo());
   const bool isNextStageNew = !UserDataManager::IsClearStage(chapter, nextStage);
   if (isSelectedStageCleared && isNextStageNew) UserDataManager::SetSelectedStageNo(nextStage);
   room_ = CreateObject(fmt::format("templates/restaurants/diner{}", chapter), Owner());
   if (OutGameStage* stage = room_->Get<OutGameStage>()) stage->Begin(chapter);
-  stageLoaded.Emit();
+  roomLoaded.Emit();
   entryPopups_.Stop();
   entryPopups_ = Start(ShowEntryPopups());
   RequestRiftWeek();
@@ -44,13 +44,13 @@ void OutGameManager::RequestRiftWeek() const {
   RankDataManager& rankManager = *RankDataManager::Instance();
   const bool isRiftUnlocked = UserDataManager::GetDungeonLv(StageType::Dungeon_Rift) > 1 ||
                               Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
-  const bool isFirstVisit = !Session::Current().HasLoadedScene;  // since the start, or since another save was loaded
+  const bool isGameStart = !Session::Current().HasLoadedScene;  // since the start, or since another save was loaded
   const bool isWeekKnown = rankManager.currentState.weekNo > 0 && rankManager.currentState.GetRemainTime() >= 0;
-  if (!isFirstVisit) rankManager.SendMissingFloors();
+  if (!isGameStart) rankManager.SendMissingFloors();
   const bool hasUnsentPoints = UserDataManager::UserRiftData.UnsentPoint > 0;
   const int lastPlayedWeek = UserDataManager::UserRiftData.WeekNo;
-  const bool needsWeek = isRiftUnlocked && (!isWeekKnown || isFirstVisit || hasUnsentPoints);
-  if (needsWeek)
+  const bool mustRequestWeek = isRiftUnlocked && (!isWeekKnown || isGameStart || hasUnsentPoints);
+  if (mustRequestWeek)
     rankManager.RequestRiftGetWeekState(lastPlayedWeek, [lastPlayedWeek](Outcome outcome) {
       // Before the player's first battle in the rift, the server needs his name.
       const bool hasNeverPlayedRift = lastPlayedWeek == 0;
@@ -86,7 +86,7 @@ Routine OutGameManager::ShowEntryPopups() {
   Hooks::Get().CheckOnEnterOutGamePage(onStart);
 }
 
-void OutGameManager::Unload() {
+void OutGameManager::RemoveRoom() {
   if (!room_) return;
   if (OutGameStage* stage = room_->Get<OutGameStage>()) stage->Clear();
   room_->Destroy();
@@ -94,7 +94,7 @@ void OutGameManager::Unload() {
 
 void OutGameManager::Clear() {
   isShowingEntryPopups_ = false;
-  Unload();
+  RemoveRoom();
   UserDataManager::UserRestaurantData.ClearNewFoodList();
   entryPopups_.Stop();
 }

@@ -12,10 +12,10 @@ class OutGameManager : public SceneSingleton<OutGameManager> {
 
   // Whether entry popups are being shown. No other popup may open in this time.
   bool OpenSequence() const { return isShowingEntryPopups_; }
-  Signal<> stageLoaded;  // sent when the restaurant is loaded, and its menus can be shown
+  Signal<> roomLoaded;  // sent when the restaurant is loaded, and its menus can be shown
 
  private:
-  void Unload();
+  void RemoveRoom();
   Routine ShowEntryPopups();
   void RequestRiftWeek() const;
   Handle<Object> room_;  // the objects of the restaurant

@@ -62,8 +62,8 @@ void OutGameStage::LogMissingData() const {
 
 void OutGameStage::OpenRestaurant(bool newOpen) {
   if (!UserDataManager::IsClearTutorial(TutorialType::Tutorial_Restaurant_Welcome)) return;
-  const std::vector<CustomerController*> waitingGuests = Customer.OpenRestaurant(newOpen);
-  Staff.OpenRestaurant(waitingGuests);
+  const std::vector<CustomerController*> waitingCustomers = Customer.OpenRestaurant(newOpen);
+  Staff.OpenRestaurant(waitingCustomers);
 }
 
 void OutGameStage::Clear() {

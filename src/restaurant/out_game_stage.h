@@ -26,7 +26,7 @@ class OutGameInteractController {
   InteractObject* GetBlankInteractObject(FacilityType type, bool isStaff) const;  // a random free spot, or null
 
  private:
-  std::map<FacilityType, std::vector<InteractObject*>> spots_;  // by the type of their facility
+  std::map<FacilityType, std::vector<InteractObject*>> spotsByType_;  // by the type of their facility
 };
 
 // Adds guests and cooks after a facility was built or upgraded.
@@ -53,16 +53,16 @@ class OutGameFacilityController {
 // Knows which dishes the cooks can make. Each dish needs a recipe and an ingredient.
 class OutGameIngredientController {
  public:
-  CurrencyType GetCraftableRandomFoods() const;        // a random dish that can be cooked now, or None
-  BigInteger GetStock(CurrencyType ingredient) const;  // without the reserved ingredients
-  void AddPreoccupation(CurrencyType ingredient) { ++reserved_[ingredient]; }  // reserves one ingredient
+  CurrencyType GetCraftableRandomFoods() const;                  // a random dish that can be cooked now, or None
+  BigInteger GetUnreservedCount(CurrencyType ingredient) const;  // without the reserved ingredients
+  void AddPreoccupation(CurrencyType ingredient) { ++reservedCounts_[ingredient]; }  // reserves one ingredient
   void RemovePreoccupation(CurrencyType ingredient);
-  void Clear() { reserved_.clear(); }
+  void Clear() { reservedCounts_.clear(); }
   bool IsSoldOut() const { return isSoldOut_; }  // whether no ingredient of any kind is left
   void UpdateSoldOut();
 
  private:
-  std::map<CurrencyType, int> reserved_;
+  std::map<CurrencyType, int> reservedCounts_;
   bool isSoldOut_ = false;
 };
 
@@ -100,7 +100,7 @@ class OutGameStaffController {
   // Adds a cook at `facility`, or in the waiting area if `facility` is null. Does nothing if each fire pit has a cook.
   void GenerateStaff(const FacilityObject* facility);
   // Called when the restaurant opens. Assigns a cook to each waiting guest.
-  void OpenRestaurant(std::vector<CustomerController*> waitingGuests);
+  void OpenRestaurant(std::vector<CustomerController*> waitingCustomers);
   void Update();                                 // called in each frame: assigns a waiting order to an idle cook
   void RegistWaitStaff(StaffController& staff);  // called when a cook can take an order
   void RegistOrder(InteractObject_Seat& seat);   // called when a guest has ordered

@@ -29,12 +29,12 @@ void UIItem_Main_ProgressGauge::Draw(Painter& painter) const {
   static const Picture &frame = Picture::Load("ui/gauge"), &fill = Picture::Load("ui/gauge-gold");
   const Matrix transform = GetTransform();
   constexpr Vec2 frameThickness{8, 8};
-  const Vec2 frameCorner = size / (2 * worldUnitsPerArtUnit), fillCorner = frameCorner - frameThickness;
-  painter.DrawStretched(frame, {-frameCorner, frameCorner}, transform, Style());
+  const Vec2 frameHalfSize = size / (2 * worldUnitsPerArtUnit), fillHalfSize = frameHalfSize - frameThickness;
+  painter.DrawStretched(frame, {-frameHalfSize, frameHalfSize}, transform, Style());
   const float progress = std::clamp(GetNPC().WorkRatio(), 0.f, 1.f);
-  const float fillEnd = Lerp(-fillCorner.x, fillCorner.x, progress);
-  painter.PushClip({-fillCorner, {fillEnd, fillCorner.y}}, transform);
-  painter.DrawStretched(fill, {-fillCorner, fillCorner}, transform, Style());
+  const float fillRightX = Lerp(-fillHalfSize.x, fillHalfSize.x, progress);
+  painter.PushClip({-fillHalfSize, {fillRightX, fillHalfSize.y}}, transform);
+  painter.DrawStretched(fill, {-fillHalfSize, fillHalfSize}, transform, Style());
   painter.PopClip();
 }
 

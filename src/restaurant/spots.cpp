@@ -56,24 +56,24 @@ void InteractObject_Grill::SetActiveTool(bool active) {
 
 bool InteractObject_Seat::IsBlank(bool isStaff) const { return isStaff ? !Staff : !Customer; }
 void InteractObject_Seat::RegistNPC(NPCController& npc) {
-  if (CustomerController* guest = npc.AsCustomer())
-    Customer = guest;
+  if (CustomerController* customerNPC = npc.AsCustomer())
+    Customer = customerNPC;
   else
     InteractObject::RegistNPC(npc);
 }
 void InteractObject_Seat::DeregistNPC(NPCController& npc) {
-  const bool isGuest = npc.AsCustomer();
-  if (!isGuest) return InteractObject::DeregistNPC(npc);
+  const bool isCustomer = npc.AsCustomer();
+  if (!isCustomer) return InteractObject::DeregistNPC(npc);
   if (npc.IsSitting()) npc.StandUp(GetNPCPosition(npc));
   Customer = nullptr;
 }
 void InteractObject_Seat::ArriveNPC(NPCController& npc) {
-  CustomerController* guest = npc.AsCustomer();
-  if (!guest) return InteractObject::ArriveNPC(npc);
+  CustomerController* customerNPC = npc.AsCustomer();
+  if (!customerNPC) return InteractObject::ArriveNPC(npc);
   const float depthInFrontOfSeat = Owner().WorldDepth() - 0.05f;
-  guest->Sit(Owner().WorldPosition(), depthInFrontOfSeat);
-  guest->SetDirection(customerSeatDirection);
-  guest->SetCustomerState(CustomerState::Order);
+  customerNPC->Sit(Owner().WorldPosition(), depthInFrontOfSeat);
+  customerNPC->SetDirection(customerSeatDirection);
+  customerNPC->SetCustomerState(CustomerState::Order);
 }
 Vec2 InteractObject_Seat::GetNPCPosition(const NPCController& npc) const {
   return Owner().WorldPosition() + (npc.AsCustomer() ? customer : staff);
@@ -83,7 +83,8 @@ void InteractObject_Seat::SetTableFood(CurrencyType food) { Facility->SetFood(No
 // ---- the door ----
 
 void InteractObject_Entrance::ArriveNPC(NPCController& npc) {
-  if (CustomerController* guest = npc.AsCustomer()) OutGameStage::Instance()->Customer.ReturnCustomer(*guest);
+  if (CustomerController* customerNPC = npc.AsCustomer())
+    OutGameStage::Instance()->Customer.ReturnCustomer(*customerNPC);
 }
 Vec2 InteractObject_Entrance::GetNPCPosition(const NPCController&) const {
   return Owner().WorldPosition() + Vec2{GetRandom().Float(entranceRange.min.x, entranceRange.max.x),

@@ -16,7 +16,7 @@ class StaffController;
 ENUM(Direction, int, DIRECTIONS)
 
 // Names for the values of the parameter `isStaff`.
-constexpr bool forCook = true, forGuest = false;
+constexpr bool forStaff = true, forCustomer = false;
 
 class InteractObject : public Component {
  public:

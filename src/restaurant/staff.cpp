@@ -35,12 +35,12 @@ void StaffController::TakeOrder(InteractObject_Seat& seat, CurrencyType food) {
   OrderSeat = &seat;
   seat.Customer->SelectedFoodID = food;
   State = MoveToOrder;
-  SetTarget(&seat, walksThere);
+  SetTarget(&seat, byWalking);
 }
 
 void StaffController::SetPlace(InteractObject_Seat& seatWithOrder) {
   OrderSeat = &seatWithOrder;
-  SetTarget(&seatWithOrder, isAlreadyThere);
+  SetTarget(&seatWithOrder, withoutWalking);
   SetStaffState(MoveToCook);
 }
 
@@ -60,9 +60,9 @@ void StaffController::SetStaffState(StaffState state) {
         SetStaffState(MoveToCook);
       });
     case MoveToCook:
-      CookSeat = stage.Interact.GetBlankInteractObject(FacilityType::FirePit, forCook);
-      return SetTarget(CookSeat ? CookSeat : stage.Interact.GetBlankInteractObject(FacilityType::StaffWait, forCook),
-                       walksThere);
+      CookSeat = stage.Interact.GetBlankInteractObject(FacilityType::FirePit, forStaff);
+      return SetTarget(CookSeat ? CookSeat : stage.Interact.GetBlankInteractObject(FacilityType::StaffWait, forStaff),
+                       byWalking);
     case Cook: {
       const float speedBonus = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_CookSpeed);
       const float cookingSeconds = config.DefaultCookTime * (100 - speedBonus) / 100;
@@ -75,10 +75,10 @@ void StaffController::SetStaffState(StaffState state) {
         SetStaffState(Serving);
       });
     }
-    case Serving: return SetTarget(OrderSeat, walksThere);
+    case Serving: return SetTarget(OrderSeat, byWalking);
     case MoveToWait:
       stage.Staff.RegistWaitStaff(*this);  // the cook can get the next order before he arrives
-      return SetTarget(stage.Interact.GetBlankInteractObject(FacilityType::StaffWait, forCook), walksThere);
+      return SetTarget(stage.Interact.GetBlankInteractObject(FacilityType::StaffWait, forStaff), byWalking);
     case None:
     case MoveToOrder: return;
   }
@@ -109,17 +109,18 @@ void StaffController::Frame(float seconds) {
   const OutGameInteractController& spots = OutGameStage::Instance()->Interact;
   if (State == Wait) {
     remainingIdleSeconds_ -= seconds;
-    const bool mustWalk = remainingIdleSeconds_ < 0 && spots.GetBlankInteractObject(FacilityType::StaffWait, forCook);
+    const bool mustWalk = remainingIdleSeconds_ < 0 && spots.GetBlankInteractObject(FacilityType::StaffWait, forStaff);
     if (mustWalk) return SetStaffState(MoveToWait);
   }
   constexpr float searchProbability = 0.3f;
   const bool needsFirePit = State == MoveToCook && !CookSeat;
   if (!needsFirePit || GetRandom().Float() >= searchProbability) return;
-  CookSeat = spots.GetBlankInteractObject(FacilityType::FirePit, forCook);
-  if (CookSeat) SetTarget(CookSeat, walksThere);
+  CookSeat = spots.GetBlankInteractObject(FacilityType::FirePit, forStaff);
+  if (CookSeat) SetTarget(CookSeat, byWalking);
 }
 
 std::string StaffController::SpeechKey(SpeechType type) const {
-  if (type == SpeechType::Angry) return PickLine("Speech_Angry_");
-  return PickLine(OutGameStage::Instance()->Ingredient.IsSoldOut() ? "Speech_SoldOut_Staff_" : "Speech_Normal_Staff_");
+  if (type == SpeechType::Angry) return PickSpeechKey("Speech_Angry_");
+  return PickSpeechKey(OutGameStage::Instance()->Ingredient.IsSoldOut() ? "Speech_SoldOut_Staff_"
+                                                                        : "Speech_Normal_Staff_");
 }

@@ -30,53 +30,57 @@ struct Reward {
 std::vector<Reward> GetRewards(const TableExchangeData& row) {
   return {{row.RewardType01, row.RewardValue01}, {row.RewardType02, row.RewardValue02}};
 }
-const TableExchangeData* FindRow(int page, int no) { return Table_Shop::Instance()->GetTableExchangeData(page, no); }
+const TableExchangeData* FindRow(int page, int exchangeNo) {
+  return Table_Shop::Instance()->GetTableExchangeData(page, exchangeNo);
+}
 const UserHeroData& HeroData() { return UserDataManager::UserHeroData; }
 
 // Returns what the player gets in an exchange, or `notOffered`. On the page with random heroes, also chooses `hero`.
-Reward ChooseRewardAndHero(const TableExchangeData& row, CharacterType& hero) {
+Reward ChooseRewardAndHero(const TableExchangeData& row, CharacterType& chosenHero) {
   constexpr Reward notOffered{};
   if (row.Page == randomPage) {
     const Reward reward = GetRewards(row)[0];
     const std::vector<CharacterType> heroes = reward.GetHeroes();
-    hero = heroes.empty() ? CharacterType::None : GetRandom().Pick(heroes);
+    chosenHero = heroes.empty() ? CharacterType::None : GetRandom().Pick(heroes);
     return heroes.empty() ? notOffered : reward;
   }
-  const bool wantsCurrency = hero == CharacterType::None;
+  const bool wantsCurrency = chosenHero == CharacterType::None;
   for (const Reward& reward : GetRewards(row)) {
     if (reward.value < 1) continue;
-    const bool isChosen =
-        wantsCurrency ? !reward.GivesHeroCards() : Contains(reward.GetHeroes(), hero) && !HeroData().IsFullyAwake(hero);
+    const bool isChosen = wantsCurrency
+                              ? !reward.GivesHeroCards()
+                              : Contains(reward.GetHeroes(), chosenHero) && !HeroData().IsFullyAwake(chosenHero);
     if (isChosen) return reward;
   }
   return notOffered;
 }
 }  // namespace
 
-int GetAffordableExchangeCount(int page, int no) {
-  const TableExchangeData* row = FindRow(page, no);
+int GetAffordableExchangeCount(int page, int exchangeNo) {
+  const TableExchangeData* row = FindRow(page, exchangeNo);
   if (!row || row->PriceValue < 1) return 0;
   const BigInteger affordableCount =
       UserDataManager::UserResourceData.GetRealCurrency(row->PriceType) / row->PriceValue;
   return affordableCount > INT_MAX ? INT_MAX : affordableCount.ToInt();
 }
 
-std::vector<CharacterType> GetExchangeHeroes(int page, int no) {
+std::vector<CharacterType> GetExchangeHeroes(int page, int exchangeNo) {
   std::vector<CharacterType> heroes;
-  if (const TableExchangeData* row = FindRow(page, no))
+  if (const TableExchangeData* row = FindRow(page, exchangeNo))
     for (const Reward& reward : GetRewards(*row))
       for (const CharacterType hero : reward.GetHeroes())
         if (!HeroData().IsFullyAwake(hero)) heroes.push_back(hero);
   return heroes;
 }
 
-bool HasOnlyMaxedHeroes(int page, int no) {
-  const TableExchangeData* row = FindRow(page, no);
-  return row && std::ranges::any_of(GetRewards(*row), &Reward::GivesHeroCards) && GetExchangeHeroes(page, no).empty();
+bool HasOnlyMaxedHeroes(int page, int exchangeNo) {
+  const TableExchangeData* row = FindRow(page, exchangeNo);
+  return row && std::ranges::any_of(GetRewards(*row), &Reward::GivesHeroCards) &&
+         GetExchangeHeroes(page, exchangeNo).empty();
 }
 
-std::optional<ExchangeResult> Exchange(int page, int no, int count, CharacterType chosenHero) {
-  const TableExchangeData* row = FindRow(page, no);
+std::optional<ExchangeResult> Exchange(int page, int exchangeNo, int count, CharacterType chosenHero) {
+  const TableExchangeData* row = FindRow(page, exchangeNo);
   if (!row || count < 1) return {};
   if (page == randomPage) count = 1;
   const Reward reward = ChooseRewardAndHero(*row, chosenHero);
@@ -84,7 +88,7 @@ std::optional<ExchangeResult> Exchange(int page, int no, int count, CharacterTyp
   if (!isOffered) return {};
   const BigInteger price = BigInteger(row->PriceValue) * count;
   const bool isPaid =
-      UserDataManager::UserResourceData.UseCurrency(row->PriceType, price, fmt::format("S_Exchange_{}", no));
+      UserDataManager::UserResourceData.UseCurrency(row->PriceType, price, fmt::format("S_Exchange_{}", exchangeNo));
   if (!isPaid) return {};
 
   ExchangeResult result{chosenHero, reward.type, BigInteger(reward.value) * count};

@@ -4,7 +4,7 @@
 // - on page 2: either another currency, or cards of a hero whom he chooses,
 // - on page 3: another currency.
 //
-// In all functions, `page` and `no` are the numbers of the page and of the exchange on this page.
+// In all functions, `page` and `exchangeNo` are the numbers of the page and of the exchange on this page.
 #pragma once
 
 #include <optional>
@@ -24,11 +24,12 @@ struct ExchangeResult {
 };
 
 // Returns how many times the player can pay for the exchange.
-int GetAffordableExchangeCount(int page, int no);
+int GetAffordableExchangeCount(int page, int exchangeNo);
 // Returns the offered heroes who can use more cards.
-std::vector<CharacterType> GetExchangeHeroes(int page, int no);
+std::vector<CharacterType> GetExchangeHeroes(int page, int exchangeNo);
 // Returns true if the exchange offers heroes, but none of them can use more cards.
-bool HasOnlyMaxedHeroes(int page, int no);
+bool HasOnlyMaxedHeroes(int page, int exchangeNo);
 // Makes an exchange `count` times, or returns std::nullopt if the exchange isn't possible. `chosenHero` is only needed
 // if the player can choose a hero.
-std::optional<ExchangeResult> Exchange(int page, int no, int count = 1, CharacterType chosenHero = CharacterType::None);
+std::optional<ExchangeResult> Exchange(int page, int exchangeNo, int count = 1,
+                                       CharacterType chosenHero = CharacterType::None);

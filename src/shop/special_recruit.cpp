@@ -116,13 +116,13 @@ bool IsSpecialRerollFree() {
 }
 
 bool RerollSpecialRecruit() {
-  const bool isBoardFinished = GetSpecialRecruitCount() >= 2;
-  if (!isBoardFinished && !Network::RequireConnection()) return false;
+  const bool areRecruitsUsedUp = GetSpecialRecruitCount() >= 2;
+  if (!areRecruitsUsedUp && !Network::RequireConnection()) return false;
   if (!IsSpecialRerollFree()) {
     const TableShopPriceData* row = Table_Shop::Instance()->GetTableShopPriceData("Hero_Special_Retry");
     if (!row || !Pay({row->PriceType, row->Price}, "S_Contest_Retry")) return false;
     Analytics::LogDesignEvent("Shop:HeroSpecial:Retry");
-  } else if (isBoardFinished) {
+  } else if (areRecruitsUsedUp) {
     Analytics::LogDesignEvent("Shop:HeroSpecial:Abandon");
   }
   Shop().RerollSpecialRecruit();

@@ -114,19 +114,19 @@ int Table_Character::GetMaxAwakeLevel(Tier heroTier) const {
 }
 
 int Table_Character::GetMaxLevel(CharacterType, Tier heroTier, int awakeLv, int infusionLv) const {
-  int maxLevel = 0, usedAwakeLevel = awakeLv;
+  int maxLevel = 0, reachedAwakeLevel = awakeLv;
   if (const auto* maxLevelsByAwakeLevel = maxLevels_.Find(heroTier)) {
-    usedAwakeLevel = -1;
-    for (const auto& [awakeLevelOfRow, maxLevelOfRow] : *maxLevelsByAwakeLevel) {
-      const bool hasReachedRow = awakeLv >= awakeLevelOfRow;
-      if (!hasReachedRow || awakeLevelOfRow <= usedAwakeLevel) continue;
-      usedAwakeLevel = awakeLevelOfRow;
+    reachedAwakeLevel = -1;
+    for (const auto& [requiredAwakeLevel, maxLevelOfRow] : *maxLevelsByAwakeLevel) {
+      const bool hasRequiredAwakeLevel = awakeLv >= requiredAwakeLevel;
+      if (!hasRequiredAwakeLevel || requiredAwakeLevel <= reachedAwakeLevel) continue;
+      reachedAwakeLevel = requiredAwakeLevel;
       maxLevel = maxLevelOfRow;
     }
-    if (usedAwakeLevel < 0) return 0;
+    if (reachedAwakeLevel < 0) return 0;
   }
   constexpr int firstAwakeLevelWithInfusion = 4;
-  const bool hasInfusionBonus = infusionLv >= 1 && usedAwakeLevel >= firstAwakeLevelWithInfusion;
+  const bool hasInfusionBonus = infusionLv >= 1 && reachedAwakeLevel >= firstAwakeLevelWithInfusion;
   if (hasInfusionBonus) maxLevel += GetInfusionAddLevel(heroTier, infusionLv);
   return maxLevel;
 }

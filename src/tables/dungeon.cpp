@@ -56,10 +56,10 @@ std::vector<DebuffType> TableDungeonData_Tower::GetImmuneTypeList() const {
 }
 
 int TableDungeonData_TowerIngredient::GetDropItemCount(int monsterNo) const {
-  const int countsByMonster[] = {DropItemCount_01, DropItemCount_02, DropItemCount_03, DropItemCount_04,
-                                 DropItemCount_05, DropItemCount_06, DropItemCount_07, DropItemCount_08};
+  const int dropCountsByMonster[] = {DropItemCount_01, DropItemCount_02, DropItemCount_03, DropItemCount_04,
+                                     DropItemCount_05, DropItemCount_06, DropItemCount_07, DropItemCount_08};
   const bool isOrdinaryMonster = monsterNo >= MonsterNumber::First && monsterNo <= MonsterNumber::Last;
-  return isOrdinaryMonster ? countsByMonster[monsterNo - MonsterNumber::First] : 0;
+  return isOrdinaryMonster ? dropCountsByMonster[monsterNo - MonsterNumber::First] : 0;
 }
 
 void TableDungeonData_TowerReward::Initialize() {
@@ -133,18 +133,18 @@ int Table_Dungeon::GetDungeonMaxLevel(StageType stageType) const {
 }
 
 BigInteger Table_Dungeon::GetDungeonRiftPoint(int stageNo) const {
-  const auto* firstLevelPoints = GetDungeonVariable("Rift_LevelDropPoint");
-  const auto* factorPerLevel = GetDungeonVariable("Rift_LevelDropPointRatio");
-  const BigInteger points = firstLevelPoints ? firstLevelPoints->GetAmountBigInteger() : BigInteger(0);
-  if (stageNo <= 1 || !factorPerLevel) return points;
-  const float factor = std::pow(factorPerLevel->GetAmountFloat(), float(stageNo - 1));
-  return Function::MoneyFormatter::ScaleToBigInteger(points, factor);
+  const auto* firstStagePointsRow = GetDungeonVariable("Rift_LevelDropPoint");
+  const auto* factorPerStageRow = GetDungeonVariable("Rift_LevelDropPointRatio");
+  const BigInteger firstStagePoints = firstStagePointsRow ? firstStagePointsRow->GetAmountBigInteger() : BigInteger(0);
+  if (stageNo <= 1 || !factorPerStageRow) return firstStagePoints;
+  const float stageFactor = std::pow(factorPerStageRow->GetAmountFloat(), float(stageNo - 1));
+  return Function::MoneyFormatter::ScaleToBigInteger(firstStagePoints, stageFactor);
 }
 
 const TableDungeonData_RiftRankReward* Table_Dungeon::GetRiftRankReward(int rank) const {
   for (const TableDungeonData_RiftRankReward& row : DungeonData_RiftRankReward) {
-    const bool hasLastRank = row.RankMax != 0;
-    if (rank >= row.RankMin && (!hasLastRank || rank <= row.RankMax)) return &row;
+    const bool hasRankLimit = row.RankMax != 0;
+    if (rank >= row.RankMin && (!hasRankLimit || rank <= row.RankMax)) return &row;
   }
   return nullptr;
 }

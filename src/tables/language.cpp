@@ -74,14 +74,15 @@ std::string ToLowerCase(std::string_view text) {
 }
 
 // Splits the text at each `marker`. Returns all parts except the one before the first marker.
-std::vector<std::string_view> GetPartsAfterEach(std::string_view text, std::string_view marker) {
-  std::vector<std::string_view> parts;
-  for (size_t position = text.find(marker); position != std::string_view::npos;) {
-    const size_t begin = position + marker.size();
-    position = text.find(marker, begin);
-    parts.push_back(text.substr(begin, position == std::string_view::npos ? position : position - begin));
+std::vector<std::string_view> GetTextsAfterEachMarker(std::string_view text, std::string_view marker) {
+  std::vector<std::string_view> textsAfterMarkers;
+  for (size_t markerPosition = text.find(marker); markerPosition != std::string_view::npos;) {
+    const size_t markerEnd = markerPosition + marker.size();
+    markerPosition = text.find(marker, markerEnd);
+    textsAfterMarkers.push_back(
+        text.substr(markerEnd, markerPosition == std::string_view::npos ? markerPosition : markerPosition - markerEnd));
   }
-  return parts;
+  return textsAfterMarkers;
 }
 
 // Returns the number of a placeholder without its format. For example, "0:D2" gives "0".
@@ -137,17 +138,17 @@ void LanguageTableCheck::CheckString(std::string_view id, std::string_view text,
     const bool isWideTilde = marker == "～", isTagStart = marker == "<", isPlaceholderStart = marker == "{";
     if (isWideTilde && text.find(marker) != std::string_view::npos) Report("[{~}] space", id, text);
     if (!isTagStart && !isPlaceholderStart) continue;
-    for (const std::string_view part : GetPartsAfterEach(text, marker)) {
-      const size_t end = part.find(isTagStart ? '>' : '}');
+    for (const std::string_view textAfterMarker : GetTextsAfterEachMarker(text, marker)) {
+      const size_t end = textAfterMarker.find(isTagStart ? '>' : '}');
       if (end == std::string_view::npos) return Report("[{~}] space", id, text);
-      const std::string_view tagOrPlaceholder = part.substr(0, end);
+      const std::string_view tagOrPlaceholder = textAfterMarker.substr(0, end);
       if (isTagStart) {
         CheckTag(tagOrPlaceholder, id, text);
         continue;
       }
       const std::string number = GetPlaceholderNumber(tagOrPlaceholder);
-      const int wrongLetterCount = Count(number, [](char c) { return c != ' ' && (c < '0' || c > '9'); });
-      for (int i = 0; i < wrongLetterCount; ++i) Report("[{?}] space ", id, text);
+      const int invalidCharacterCount = Count(number, [](char c) { return c != ' ' && (c < '0' || c > '9'); });
+      for (int i = 0; i < invalidCharacterCount; ++i) Report("[{?}] space ", id, text);
       if (Count(number, ' ')) Report("[{?}] space", id, text);
     }
   }
@@ -156,10 +157,10 @@ void LanguageTableCheck::CheckString(std::string_view id, std::string_view text,
 void LanguageTableCheck::FormatCheck(std::string_view ID, std::string_view text,
                                      const std::vector<std::string>& expectedNumbers) {
   std::vector<std::string> foundNumbers;
-  for (const std::string_view part : GetPartsAfterEach(text, "{")) {
-    const size_t end = part.find('}');
+  for (const std::string_view textAfterBrace : GetTextsAfterEachMarker(text, "{")) {
+    const size_t end = textAfterBrace.find('}');
     if (end == std::string_view::npos) return Report("[{?}] duplicate", ID, text);
-    std::string number = GetPlaceholderNumber(part.substr(0, end));
+    std::string number = GetPlaceholderNumber(textAfterBrace.substr(0, end));
     if (Contains(foundNumbers, number))
       Report("[{?}] duplicate", ID, text);
     else
@@ -171,7 +172,7 @@ void LanguageTableCheck::FormatCheck(std::string_view ID, std::string_view text,
 }
 
 void LanguageTableCheck::ShopCheck(std::string_view ID, std::string_view text) {
-  for (const std::string_view colorCode : GetPartsAfterEach(text, "#")) {
+  for (const std::string_view colorCode : GetTextsAfterEachMarker(text, "#")) {
     const size_t digitCount = colorCode.find('>');
     const bool isValidColorCode = digitCount == 6 || digitCount == 8;
     if (!isValidColorCode) Report("[#]", ID, text);
@@ -181,12 +182,12 @@ void LanguageTableCheck::ShopCheck(std::string_view ID, std::string_view text) {
 void LanguageTableCheck::SpriteIndexCheck(std::string_view ID, std::string_view text,
                                           const std::vector<std::string>& expectedIndices) {
   std::vector<std::string_view> foundIndices;
-  for (const std::string_view part : GetPartsAfterEach(text, "index=")) {
-    const size_t end = part.find('>');
+  for (const std::string_view textAfterMarker : GetTextsAfterEachMarker(text, "index=")) {
+    const size_t end = textAfterMarker.find('>');
     if (end == std::string_view::npos)
       Report("[sprite]", ID, text);
     else
-      foundIndices.push_back(part.substr(0, end));
+      foundIndices.push_back(textAfterMarker.substr(0, end));
   }
   if (foundIndices.size() != expectedIndices.size()) Report("[sprite]", ID, text);
   for (const std::string& expectedIndex : expectedIndices)

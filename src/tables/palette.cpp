@@ -13,11 +13,11 @@ EnumArray<Kind, Color> ReadColors(std::string_view prefix) {
   const auto file = DataFile::Load(AssetPath("art/colors.json"));
   if (!file || !file->Root()) return colors;
   for (const Kind kind : members<Kind>) {
-    const std::string name = fmt::format("{}-{}", prefix, Name(kind));
-    if (const DataNode* colorNode = file->Root()->Find(name))
+    const std::string colorName = fmt::format("{}-{}", prefix, Name(kind));
+    if (const DataNode* colorNode = file->Root()->Find(colorName))
       Read(colors[kind], *colorNode);
     else if (Name(kind) != "None")
-      file->Root()->ReportError(fmt::format("the color \"{}\" is missing", name));
+      file->Root()->ReportError(fmt::format("the color \"{}\" is missing", colorName));
   }
   return colors;
 }

@@ -109,11 +109,11 @@ void Table_Shop::Initialize() {
   const auto report = [this](std::string_view format, const auto&... values) {
     DebugErrorLog("Table Shop Error : " + fmt::format(fmt::runtime(format), values...));
   };
-  keys_.clear();
+  productIds_.clear();
   keysByShopId_.clear();
   keysByProductId_.clear();
   for (const TableShopKeyData& row : ShopKeyData) {
-    keys_.TryAdd(row.Key, &row);
+    productIds_.TryAdd(row.Key, &row);
     keysByShopId_.TryAdd(row.ShopID, &row);
     keysByProductId_.TryAdd(row.AOSKey, &row);
     keysByProductId_.TryAdd(row.iOSKey, &row);
@@ -158,12 +158,12 @@ void Table_Shop::Initialize() {
 
 const std::string& Table_Shop::GetShopID(InAppProduct inAppProduct) const {
   static const std::string noId;
-  const TableShopKeyData* row = FindRow(keys_, inAppProduct);
+  const TableShopKeyData* row = FindRow(productIds_, inAppProduct);
   return row ? row->ShopID : noId;
 }
 const std::string& Table_Shop::GetProductID(InAppProduct inAppProduct) const {
   static const std::string noId;
-  const TableShopKeyData* row = FindRow(keys_, inAppProduct);
+  const TableShopKeyData* row = FindRow(productIds_, inAppProduct);
   return row ? row->AOSKey : noId;
 }
 InAppProduct Table_Shop::GetInAppProduct_ShopID(std::string_view shopID) const {

@@ -73,12 +73,12 @@ using RowMap = OrderedMap<Key, const Row*>;
 // Fills the map with all rows. `getKey` returns the key of a row. If several rows have the same key, uses the first
 // row, and calls `onRepeated` for the others.
 template <class Key, class Row, class GetKey, class OnRepeated>
-void IndexRows(RowMap<Key, Row>& map, std::vector<Row>& rows, GetKey getKey, OnRepeated onRepeated) {
+void IndexRows(RowMap<Key, Row>& rowsByKey, std::vector<Row>& rows, GetKey getKey, OnRepeated reportRepeatedKey) {
   static_assert(!std::is_same_v<Key, std::string_view> || std::is_reference_v<std::invoke_result_t<GetKey, Row&>>,
                 "the row must own the text of the key");
-  map.clear();
+  rowsByKey.clear();
   for (Row& row : rows)
-    if (!map.TryAdd(std::invoke(getKey, row), &row)) onRepeated(row);
+    if (!rowsByKey.TryAdd(std::invoke(getKey, row), &row)) reportRepeatedKey(row);
 }
 
 // Returns the row with this key, or null. For maps that contain maps, pass several keys: FindRow(stages_, chapter,

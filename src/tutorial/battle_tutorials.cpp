@@ -158,7 +158,7 @@ void SetBattleMenuOpacity(float opacity) {
 }
 
 // Waits until the dark overlay has faded out, and then moves the heroes back to their normal layer.
-Routine ResetLayerLater(std::vector<Handle<Object>> heroes) {
+Routine RestoreHeroLayerAfterFade(std::vector<Handle<Object>> heroes) {
   constexpr float fadeSeconds = 0.2f;
   co_await RealSeconds(fadeSeconds);
   SetLayer(heroes, "Hero");
@@ -175,7 +175,7 @@ Routine RunMergeTutorial(TutorialRunner& tutorial) {
   const std::function<void()> restoreBattle = [heroes] {
     SetBattleMenuOpacity(1);
     if (!InGameStage::IsInstance()) return;
-    Stage().Start(ResetLayerLater(heroes));
+    Stage().Start(RestoreHeroLayerAfterFade(heroes));
     Stage().Camera->SetActiveTutorialCover(hideCover);
     if (IsTutorialDone(Tutorial_Evolution)) Stage().Board->CheckCharacterMerge();
   };

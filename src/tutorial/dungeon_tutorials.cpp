@@ -42,7 +42,7 @@ Routine RunDungeonTutorial(TutorialRunner& tutorial) {
   UIPopup_Dungeon* popup = UIPopup_Dungeon::Instance();
   if (!popup) co_return;
   tutorial.LogNextStep();
-  co_await tutorial.HighlightUntilTapped(popup->ButtonEnter(), GuideText(3));
+  co_await tutorial.HighlightButtonUntilTapped(popup->ButtonEnter(), GuideText(3));
 }
 
 // ---- the rift ----
@@ -62,7 +62,7 @@ Routine RunRiftTutorial(TutorialRunner& tutorial) {
   tutorial.LogNextStep();
   if (!UIPopup_SpicyRift::GetActive()) co_return;
   tutorial.LogNextStep();
-  co_await tutorial.HighlightUntilTapped(UIPopup_SpicyRift::Instance()->ButtonEnter(), GuideText(4));
+  co_await tutorial.HighlightButtonUntilTapped(UIPopup_SpicyRift::Instance()->ButtonEnter(), GuideText(4));
 }
 
 // ---- the tower ----
@@ -90,9 +90,9 @@ void CheckTutorial_OpenDungeon() {
 
 // To enter the rift, the player needs a rift stone, and a rift week must be running.
 void CheckTutorial_OpenRift() {
-  constexpr int running = 1;
+  constexpr int runningWeekState = 1;
   const bool isRiftWeek =
-      RankDataManager::IsInstance() && RankDataManager::Instance()->currentState.weekState == running;
+      RankDataManager::IsInstance() && RankDataManager::Instance()->currentState.weekState == runningWeekState;
   const bool hasRiftStone = !UserDataManager::UserRiftData.RiftStoneDataDictionary.empty();
   if (!IsTutorialDone(Tutorial_Rift) && IsUnlocked(StageType::Dungeon_Rift) && isRiftWeek && hasRiftStone)
     StartTutorial(Tutorial_Rift, RunRiftTutorial);

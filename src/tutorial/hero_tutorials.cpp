@@ -43,7 +43,7 @@ void RefreshShopItems() {
 }
 
 // Logs the last step of the recruit tutorial when the player has closed all popups.
-Routine LogWhenPopupsClosed() {
+Routine LogLastStepWhenPopupsClosed() {
   co_await Until([] { return OpenPopupCount() == 0; });
   Analytics::LogDesignEvent("Tutorial:Tutorial_RecruitHero:04");
 }
@@ -61,7 +61,7 @@ Routine RunRecruitTutorial(TutorialRunner& tutorial) {
   co_await tutorial.HighlightUntil(recruitButton, GuideText(2), IsOpen<UIPopup_HeroRecruitResult>);
   tutorial.LogNextStep();
   tutorial.SetDone();
-  TutorialManager::Instance()->Start(LogWhenPopupsClosed());
+  TutorialManager::Instance()->Start(LogLastStepWhenPopupsClosed());
 }
 
 // ---- the team ----
@@ -91,7 +91,7 @@ Routine RunEquipTutorial(TutorialRunner& tutorial) {
   UIOutGame_MainButton* start = UIOutGame_MenuPage_Main::Instance()->Button(MainButtonKind::GameStart);
   co_await tutorial.HighlightUntil(start ? &start->Owner() : nullptr, noGuideText, IsOpen<UIPopup_StageSelect>);
   tutorial.LogNextStep();
-  co_await tutorial.HighlightUntilTapped(UIPopup_StageSelect::Instance()->StartButton(), GuideText(6));
+  co_await tutorial.HighlightButtonUntilTapped(UIPopup_StageSelect::Instance()->StartButton(), GuideText(6));
 }
 
 // ---- the audition ----

@@ -26,7 +26,7 @@ namespace {
 struct DungeonOffer {
   StageType dungeon;
   InAppProduct package;
-  TutorialType firstOffer;  // saved as done when the package was offered after the first battle in the dungeon
+  TutorialType firstOfferRecord;  // saved as done when the package was offered after the first battle in the dungeon
 };
 constexpr DungeonOffer dungeonOffers[] = {
     {StageType::Dungeon_Stone, Shop_Package_Dungoen_Stone_01, TutorialType::Package_DungeonOpen_Stone},
@@ -49,7 +49,7 @@ bool CanShowOffer() {
 bool IsHeroTutorialDone() {
   return IsTutorialDone(TutorialType::Tutorial_HeroEquip) || IsTutorialDone(TutorialType::Tutorial_UpgradeHero);
 }
-bool CanOfferAfterStart() {
+bool CanOfferAtGameStart() {
   const bool isGameStart = Session::Current().PrevGameStep == GameStep::None;
   return isGameStart && CanShowOffer() && IsHeroTutorialDone();
 }
@@ -94,7 +94,7 @@ void QueueOffer(const std::string& shopID) {
 int GetNumberInShopID(const std::string& shopID) { return std::atoi(shopID.c_str() + shopID.rfind('_') + 1); }
 
 // Offers the package if the player can still buy it. Returns whether the popup for offers is open now.
-bool OfferPackage(InAppProduct package) {
+bool OfferIfBuyable(InAppProduct package) {
   if (GetRemainingPurchases(GetShopID(package)) > 0) ShowOffer(GetShopID(package));
   return UIPopup_PackageRecommend::GetActive();
 }
@@ -106,15 +106,15 @@ bool IsCooldownOver(InAppProduct package) { return HasExpired(offerCooldownKey) 
 // Offers the package, unless it was already offered today or the player has recently seen another offer.
 bool OfferIfCooldownOver(InAppProduct package) {
   const bool wasOfferedToday = !HasExpired(DailyCooldownKey(GetShopID(package)));
-  return !wasOfferedToday && IsCooldownOver(package) && OfferPackage(package);
+  return !wasOfferedToday && IsCooldownOver(package) && OfferIfBuyable(package);
 }
 
 void OfferAfterFirstBattle(StageType dungeon) {
   const DungeonOffer& offer = *std::ranges::find(dungeonOffers, dungeon, &DungeonOffer::dungeon);
-  const bool wasOfferedBefore = IsTutorialDone(offer.firstOffer);
+  const bool wasOfferedBefore = IsTutorialDone(offer.firstOfferRecord);
   if (wasOfferedBefore || !CanOfferAfterBattle(dungeon)) return;
   if (!IsCooldownOver(offer.package)) return;  // tries again after the next battle in this dungeon
-  UserDataManager::AddClearTutorial(offer.firstOffer);
+  UserDataManager::AddClearTutorial(offer.firstOfferRecord);
   PutOnSale(offer.package);
   OfferIfCooldownOver(offer.package);
 }
@@ -130,23 +130,23 @@ void CheckPackage_Starter() {
     PutOnSale(Shop_Package_Starter_01);
     if (!Resources().IsObtainCurrency(CurrencyType::RemoveAds)) PutOnSale(Shop_Package_RemoveAds_01);
   }
-  if (CanOfferAfterStart()) OfferIfCooldownOver(Shop_Package_Starter_01);
+  if (CanOfferAtGameStart()) OfferIfCooldownOver(Shop_Package_Starter_01);
 }
 
 void CheckPackage_Growth() {
   const auto canBuy = [](InAppProduct package) { return GetRemainingPurchases(GetShopID(package)) > 0; };
-  if (!CanOfferAfterStart() || canBuy(Shop_Package_Starter_01)) return;
+  if (!CanOfferAtGameStart() || canBuy(Shop_Package_Starter_01)) return;
   OfferIfCooldownOver(canBuy(Shop_Package_Growth_01) ? Shop_Package_Growth_01 : Shop_Package_Growth_02);
 }
 
 void CheckPackage_RemoveAds() {
   const TableShopPackageData* package =
       Table_Shop::Instance()->GetTableShopPackageData(GetShopID(Shop_Package_RemoveAds_01));
-  constexpr int defaultAdverts = 10;
-  const int advertsInTable = package ? std::atoi(package->Condition.c_str()) : 0;
-  const int neededAdverts = advertsInTable > 0 ? advertsInTable : defaultAdverts;
-  const bool hasSeenEnoughAdverts = Shop().ViewAdsCount >= neededAdverts;
-  if (!CanOfferAfterStart() || !hasSeenEnoughAdverts) return;
+  constexpr int defaultAdvertCount = 10;
+  const int advertCountInTable = package ? std::atoi(package->Condition.c_str()) : 0;
+  const int neededAdvertCount = advertCountInTable > 0 ? advertCountInTable : defaultAdvertCount;
+  const bool hasSeenEnoughAdverts = Shop().ViewAdsCount >= neededAdvertCount;
+  if (!CanOfferAtGameStart() || !hasSeenEnoughAdverts) return;
   const bool isOffered = OfferIfCooldownOver(Shop_Package_RemoveAds_01);
   if (isOffered) Shop().ClearAdsCount();
 }
@@ -191,8 +191,8 @@ void CheckPackage_Stone() {
   UIItem_Shop_Package* largePackage = shop ? shop->GetPackageList(GetShopID(Shop_Package_Stone_02)) : nullptr;
   if (largePackage) largePackage->Refresh();
   const bool isLargePackageInShop = largePackage && largePackage->Owner().IsActive();
-  const bool isOfferOpen = isLargePackageInShop && OfferPackage(Shop_Package_Stone_02);
-  if (!isOfferOpen) OfferPackage(Shop_Package_Stone_01);
+  const bool isOfferOpen = isLargePackageInShop && OfferIfBuyable(Shop_Package_Stone_02);
+  if (!isOfferOpen) OfferIfBuyable(Shop_Package_Stone_01);
 }
 
 bool CheckPackage_DungeonPackage_Ticket(StageType dungeon) {
@@ -201,7 +201,7 @@ bool CheckPackage_DungeonPackage_Ticket(StageType dungeon) {
   if (!hasOffer || !CanShowOffer() || !IsTutorialDone(TutorialType::Tutorial_Dungeon)) return false;
   const bool hasTicket = Resources().GetRealCurrency(UserResourceManager::GetDungeonCurrencyType(dungeon)) > 0;
   const bool canEnterForAdvert = UserDataManager::GetDungeonAdsCount(dungeon) > 0;
-  return !hasTicket && !canEnterForAdvert && OfferPackage(offer->package);
+  return !hasTicket && !canEnterForAdvert && OfferIfBuyable(offer->package);
 }
 
 // ---- after recruits ----

@@ -42,7 +42,7 @@ Routine LeadToBuildFacility(TutorialRunner& tutorial, FacilityType type) {
   const bool isTable = type == FacilityType::Table;
   const Vec2 highlightOffset{0, isTable ? 0.3f : 0.45f};
   const Vec2 highlightSize = isTable ? Vec2{400, 190} : Vec2{150, 140};  // the area of a table includes its seats
-  co_await tutorial.HighlightObjectUntilTapped(facility->Owner(), highlightOffset, highlightSize, GuideText(1));
+  co_await tutorial.HighlightWorldObjectUntilTapped(facility->Owner(), highlightOffset, highlightSize, GuideText(1));
   UIPopup_Kitchen* kitchen = UIPopup_Kitchen::Open(facility);
   if (!kitchen) co_return tutorial.End();
   tutorial.LogNextStep();
@@ -80,7 +80,7 @@ Routine RunTipTutorial(TutorialRunner& tutorial) {
   const Handle<Effect_Money_Tip> tip = FindTip();
   tutorial.LogNextStep();
   constexpr Vec2 highlightOffset{0, 0.66f}, highlightSize{130, 130};
-  co_await tutorial.HighlightObjectUntilTapped(tip->Owner(), highlightOffset, highlightSize, GuideText(1));
+  co_await tutorial.HighlightWorldObjectUntilTapped(tip->Owner(), highlightOffset, highlightSize, GuideText(1));
   if (tip) tip->GetMoney();  // also saves that this tutorial is done
   tutorial.LogNextStep();
   TutorialManager::Instance()->DelayNextCheck();

@@ -20,7 +20,7 @@ namespace {
 using Check = void (*)();
 
 // The checks that run when the player enters the restaurant, and after a level-up.
-constexpr Check fullList[] = {
+constexpr Check allChecks[] = {
     CheckTutorial_Review,           CheckTutorial_RestaurantWelcome,
     CheckTutorial_Facility_FirePit, CheckTutorial_Facility_Table,
     CheckTutorial_IngredientRunOut, CheckTutorial_HeroRecruit,
@@ -32,8 +32,8 @@ constexpr Check fullList[] = {
     CheckTutorial_OutGameSpeedUp,   CheckPackage_Queued,
 };
 
-// The checks that run after fullList, but only once per visit to the restaurant.
-constexpr Check offerList[] = {
+// The checks that run after allChecks, but only once per visit to the restaurant.
+constexpr Check offerChecks[] = {
     CheckPackage_Starter,
     CheckPackage_Growth,
     CheckPackage_RemoveAds,
@@ -44,13 +44,13 @@ constexpr Check offerList[] = {
 };
 
 // The checks that run when the player opens another page, or runs out of ingredients, for example.
-constexpr Check shortList[] = {
+constexpr Check pageChecks[] = {
     CheckTutorial_OpenAttendance,    CheckTutorial_Talent, CheckTutorial_OpenDungeon,    CheckTutorial_OpenRift,
     CheckTutorial_OpenInfinityTower, CheckTutorial_Tip,    CheckTutorial_OutGameSpeedUp, CheckTutorial_IngredientRunOut,
 };
 
 // The checks that run in each frame of a battle, unless the player has to choose something in a popup.
-constexpr Check battleList[] = {
+constexpr Check battleChecks[] = {
     CheckTutorial_TouchToGetExp,
     CheckTutorial_Evolution,
     CheckTutorial_RecipeGet,
@@ -101,10 +101,10 @@ void TutorialManager::Initialize() {
 // ---- the lists ----
 
 void TutorialManager::CheckOnEnterOutGamePage(bool onStart) {
-  const bool mustRunFullList = onStart || (isFullListDue_ && IsOnMainPage());
+  const bool mustRunAllChecks = onStart || (areAllChecksDue_ && IsOnMainPage());
   if (!checkSequence_.IsRunning()) {
-    checkSequence_ = Start(SequenceOnEnterOutGamePage(mustRunFullList));
-  } else if (mustRunFullList) {
+    checkSequence_ = Start(SequenceOnEnterOutGamePage(mustRunAllChecks));
+  } else if (mustRunAllChecks) {
     mustRestartSequence_ = true;
     areTutorialsChecked_ = false;
   }
@@ -114,11 +114,12 @@ Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
   do {
     mustRestartSequence_ = false;
     co_await Until(IsInRestaurant);
-    const std::span<const Check> checks = onStart ? std::span<const Check>(fullList) : shortList;
+    const std::span<const Check> checks = onStart ? std::span<const Check>(allChecks) : pageChecks;
     size_t nextCheck = 0;
-    if (onStart) isFullListDue_ = false;
+    if (onStart) areAllChecksDue_ = false;
     const auto isFinished = [&] {
-      return mustRestartSequence_ || (nextCheck == checks.size() && (!onStart || nextOffer_ == std::size(offerList)));
+      return mustRestartSequence_ ||
+             (nextCheck == checks.size() && (!onStart || nextOfferCheck_ == std::size(offerChecks)));
     };
     const auto isOfferNext = [&] { return nextCheck == checks.size() || checks[nextCheck] == CheckPackage_Queued; };
     areTutorialsChecked_ = false;
@@ -129,12 +130,12 @@ Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
       // Checks the offers one frame later than the tutorials. Otherwise, an offer could open before a popup that the
       // player has just requested.
       while (!isFinished() && !IsBusy() && areTutorialsChecked_ == isOfferNext()) {
-        isFullListDue_ |= onStart && !IsOnMainPage();
-        nextCheck < checks.size() ? checks[nextCheck++]() : offerList[nextOffer_++]();
+        areAllChecksDue_ |= onStart && !IsOnMainPage();
+        nextCheck < checks.size() ? checks[nextCheck++]() : offerChecks[nextOfferCheck_++]();
         hasShownNewFeature_ |= IsBusy() && !IsPopupOpen("UIPopup_PackageRecommend");
       }
       // After the popup that asks for a rating, skips all other tutorials and offers.
-      if (CurrentType() == TutorialType::Review) nextCheck = checks.size(), nextOffer_ = std::size(offerList);
+      if (CurrentType() == TutorialType::Review) nextCheck = checks.size(), nextOfferCheck_ = std::size(offerChecks);
       areTutorialsChecked_ = isOfferNext();
     }
     onStart = true;
@@ -161,7 +162,7 @@ void TutorialManager::ClearTutorial() {
 
 void TutorialManager::Clear() {
   checkSequence_.Stop();
-  nextOffer_ = 0;
+  nextOfferCheck_ = 0;
   hasShownNewFeature_ = false;
   QueueOpenOffer();
   ClearTutorial();
@@ -185,8 +186,8 @@ void TutorialManager::LateFrame(float) {
                                InGameStage::IsInstance() && !InGameStage::Instance()->IsOver;
   if (!isBattleRunning) return;
   const auto isTutorialRunning = [] { return CurrentType() != TutorialType::None; };
-  // Unlike the tutorials in battleList, this tutorial can start while the player chooses a card.
+  // Unlike the tutorials in battleChecks, this tutorial can start while the player chooses a card.
   if (!isTutorialRunning()) CheckTutorial_FocusLevelUp();
-  for (const Check check : battleList)
+  for (const Check check : battleChecks)
     if (!isTutorialRunning() && InGameStage::Instance()->EnableUserAct()) check();
 }

@@ -2,15 +2,15 @@
 //
 // A check is a function that tests whether a certain tutorial or offer can start now, and then starts it. The checks
 // are listed in tutorial_manager.cpp:
-//   fullList     called when the player enters the restaurant or gains a level
-//   offerList    called after fullList
-//   shortList    called when the player opens another page, or when something new appears in the restaurant
-//   battleList   called in each frame of a battle
+//   allChecks     called when the player enters the restaurant or gains a level
+//   offerChecks   called after allChecks
+//   pageChecks    called when the player opens another page, or when something new appears in the restaurant
+//   battleChecks  called in each frame of a battle
 // After a check has started a tutorial or offer, the next check is called when the tutorial has ended and no popup is
 // open.
 //
-// Many tutorials can only start on the main page. If the player was on another page during fullList, or if a tutorial
-// was cancelled, fullList runs again as soon as the player is on the main page.
+// Many tutorials can only start on the main page. If the player was on another page during allChecks, or if a tutorial
+// was cancelled, allChecks runs again as soon as the player is on the main page.
 #pragma once
 
 #include "foundation/ids/tutorial_type.h"
@@ -25,8 +25,8 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   static bool IsBusy();               // whether a tutorial runs or a popup is open
 
   void Initialize() override;
-  // Runs fullList and offerList if `onStart` is true, or shortList if it is false. Ignores shortList while another list
-  // is running.
+  // Runs allChecks and offerChecks if `onStart` is true, or pageChecks if it is false. Ignores pageChecks while another
+  // list is running.
   void CheckOnEnterOutGamePage(bool onStart);
   bool TutorialSequnce() const { return checkSequence_.IsRunning(); }
   // Returns whether the player has seen a tutorial or a new feature since he entered the restaurant.
@@ -36,7 +36,7 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   void StartTutorial(TutorialType type, Routine (*steps)(TutorialRunner& tutorial));
   void ClearTutorial();  // cancels the running tutorial, which can start again later
   void Clear();  // called when the player leaves the restaurant or a battle ends: stops the checks and the tutorial
-  void RepeatFullList() { isFullListDue_ = true; }  // called when a tutorial was cancelled
+  void RepeatAllChecks() { areAllChecksDue_ = true; }  // called when a tutorial was cancelled
   void DelayNextCheck();  // gives the player some time to see what the last tutorial has changed
 
   void OnBattleStarted(InGameStage& stage);
@@ -48,10 +48,10 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   Routine SequenceOnEnterOutGamePage(bool onStart);
   Handle<TutorialRunner> runner_;
   RoutineHandle checkSequence_;
-  bool mustRestartSequence_ = false;  // whether the running list must stop, and fullList must start
+  bool mustRestartSequence_ = false;  // whether the running list must stop, and allChecks must start
   bool areTutorialsChecked_ = false;  // whether the running list only has checks for offers left
-  bool isFullListDue_ = false;        // whether fullList must run as soon as the player is on the main page
-  size_t nextOffer_ = 0;              // index in offerList; 0 when the player enters the restaurant
+  bool areAllChecksDue_ = false;      // whether allChecks must run as soon as the player is on the main page
+  size_t nextOfferCheck_ = 0;         // index in offerChecks; 0 when the player enters the restaurant
   bool hasShownNewFeature_ = false;
   double nextCheckTime_ = 0;  // in real seconds; no check is called earlier
   Subscription battleSubscriptions_[2];

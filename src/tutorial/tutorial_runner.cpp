@@ -29,7 +29,7 @@ void RefreshUnlockedFeatures() {
 void TutorialRunner::Begin(Routine (*steps)(TutorialRunner& tutorial)) {
   Session::Current().CurrentTutorial = type;
   RefreshUnlockedFeatures();
-  expectedPopups_ = OpenPopupCount();
+  expectedPopupCount_ = OpenPopupCount();
   UITutorial::Instance()->ActiveTutorial(true);
   Start(Run(steps));
 }
@@ -44,7 +44,7 @@ void TutorialRunner::End() {
   Session::Current().CurrentTutorial = TutorialType::None;
   Session::Current().IsTutorialHidden = false;
   const bool wasCancelled = !UserDataManager::IsClearTutorial(type);
-  if (wasCancelled && TutorialManager::IsInstance()) TutorialManager::Instance()->RepeatFullList();
+  if (wasCancelled && TutorialManager::IsInstance()) TutorialManager::Instance()->RepeatAllChecks();
   UIPopup_Tutorial::CloseIfOpen();
   UITutorial::Instance()->ActiveTutorial(false);
   for (const std::function<void()>& cleanup : std::exchange(cleanups_, {})) cleanup();
@@ -67,8 +67,8 @@ void TutorialRunner::SetDone() {
 void TutorialRunner::SetHighlightedObject(Object* widget) {
   highlighted_ = widget;
   needsHighlight_ = widget != nullptr;
-  secondsWithoutTarget_ = 0;
-  expectedPopups_ = OpenPopupCount();
+  secondsWithoutHighlight_ = 0;
+  expectedPopupCount_ = OpenPopupCount();
   SetHidden(false);
 }
 
@@ -80,7 +80,7 @@ void TutorialRunner::ShowText(GuideText text) {
     if (UIPopup_Tutorial* guide = UIPopup_Tutorial::Instance()) guide->StopFollowingHighlight();
     return;
   }
-  expectedPopups_ = OpenPopupCount();
+  expectedPopupCount_ = OpenPopupCount();
   SetHidden(false);
   UIPopup_Tutorial::Open(type, text, nullptr);
 }
@@ -127,62 +127,62 @@ void TutorialRunner::HighlightArea(Object& target, Vec2 offset, Vec2 size, Guide
   ShowText(text);
 }
 
-Routine TutorialRunner::HighlightObjectUntilTapped(Object& target, Vec2 offset, Vec2 size, GuideText text) {
+Routine TutorialRunner::HighlightWorldObjectUntilTapped(Object& target, Vec2 offset, Vec2 size, GuideText text) {
   HighlightArea(target, offset, size, text, TutorialOverlay::Dark);
-  const Future<bool> isTapped;
-  const Subscription tapSubscription = UITutorial::Instance()->objectTapped.Listen([isTapped] { isTapped(true); });
-  co_await isTapped;
+  const Future<bool> firstTap;
+  const Subscription tapSubscription = UITutorial::Instance()->objectTapped.Listen([firstTap] { firstTap(true); });
+  co_await firstTap;
   SetOverlay(TutorialOverlay::Dark);
 }
 
 Routine TutorialRunner::HighlightPickupUntilTapped(Object& target, GuideText text) {
   constexpr Vec2 noOffset, tapAreaSize{170, 170};
   HighlightArea(target, noOffset, tapAreaSize, text, TutorialOverlay::Clear);
-  const Future<bool> isTapped;
-  const Subscription tapSubscription = UITutorial::Instance()->objectTapped.Listen([isTapped] { isTapped(true); });
-  const Subscription overlaySubscription = UITutorial::Instance()->overlayTapped.Listen([isTapped] { isTapped(true); });
-  co_await isTapped;
+  const Future<bool> firstTap;
+  const Subscription tapSubscription = UITutorial::Instance()->objectTapped.Listen([firstTap] { firstTap(true); });
+  const Subscription overlaySubscription = UITutorial::Instance()->overlayTapped.Listen([firstTap] { firstTap(true); });
+  co_await firstTap;
   SetOverlay(TutorialOverlay::Clear);
 }
 
-Routine TutorialRunner::HighlightUntilTapped(Object& button, GuideText text) {
-  const Future<bool> isTapped;
+Routine TutorialRunner::HighlightButtonUntilTapped(Object& button, GuideText text) {
+  const Future<bool> firstTap;
   Subscription tapSubscription;
   if (Button* component = button.Get<Button>())
-    tapSubscription = component->clicked.Listen([isTapped] { isTapped(true); });
+    tapSubscription = component->clicked.Listen([firstTap] { firstTap(true); });
   Highlight(&button, text);
-  co_await isTapped;
+  co_await firstTap;
 }
 
 Routine TutorialRunner::ShowTextUntilTapped(GuideText text, Object* raisedWidget, TutorialOverlay overlay) {
   SetOverlay(overlay);
   if (raisedWidget) UITutorial::Instance()->SetFocusUI(*raisedWidget);
   secondsWithoutText_ = hasTextNow;
-  const Future<bool> isTextTapped;
-  const std::function<void()> onTapped = [isTextTapped] { isTextTapped(true); };
+  const Future<bool> textTap;
+  const std::function<void()> onTapped = [textTap] { textTap(true); };
   UIPopup_Tutorial::Open(type, text, onTapped);
-  co_await isTextTapped;
+  co_await textTap;
   ShowText(noGuideText);
 }
 
 // ---- hiding, and ending if the highlighted object is missing ----
 
 void TutorialRunner::LateFrame(float) {
-  constexpr float maxSecondsWithoutText = 0.1f, maxSecondsWithoutTarget = 1;
+  constexpr float maxSecondsWithoutText = 0.1f, maxSecondsWithoutHighlight = 1;
   const float seconds = GetWorld().time.realFrameSeconds;
   const bool hasText = secondsWithoutText_ == hasTextNow;
   if (!hasText) {
     secondsWithoutText_ += seconds;
     if (secondsWithoutText_ > maxSecondsWithoutText) UIPopup_Tutorial::CloseIfOpen();
   }
-  const int openPopups = OpenPopupCount();
-  expectedPopups_ = std::min(expectedPopups_, openPopups);
-  const bool isUnexpectedPopupOpen = openPopups > expectedPopups_;
+  const int openPopupCount = OpenPopupCount();
+  expectedPopupCount_ = std::min(expectedPopupCount_, openPopupCount);
+  const bool isUnexpectedPopupOpen = openPopupCount > expectedPopupCount_;
   SetHidden(isUnexpectedPopupOpen);
-  const bool isTargetShown = highlighted_ && highlighted_->IsShown();
-  const bool isTargetMissing = needsHighlight_ && !isHidden_ && !isTargetShown;
-  secondsWithoutTarget_ = isTargetMissing ? secondsWithoutTarget_ + seconds : 0;
-  if (secondsWithoutTarget_ > maxSecondsWithoutTarget) End();
+  const bool isHighlightShown = highlighted_ && highlighted_->IsShown();
+  const bool isHighlightMissing = needsHighlight_ && !isHidden_ && !isHighlightShown;
+  secondsWithoutHighlight_ = isHighlightMissing ? secondsWithoutHighlight_ + seconds : 0;
+  if (secondsWithoutHighlight_ > maxSecondsWithoutHighlight) End();
 }
 
 void TutorialRunner::SetHidden(bool isHidden) {

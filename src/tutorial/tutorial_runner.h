@@ -40,9 +40,9 @@ class TutorialRunner : public Component {
   Routine ShowTextUntilTapped(GuideText text, Object* raisedWidget = nullptr,
                               TutorialOverlay overlay = TutorialOverlay::Dark);
   Routine HighlightUntil(Object* widget, GuideText text, bool (*isStepDone)());
-  Routine HighlightUntilTapped(Object& button, GuideText text);
+  Routine HighlightButtonUntilTapped(Object& button, GuideText text);
   // Highlights an object of the restaurant. The player can tap the area that `offset` and `size` define.
-  Routine HighlightObjectUntilTapped(Object& target, Vec2 offset, Vec2 size, GuideText text);
+  Routine HighlightWorldObjectUntilTapped(Object& target, Vec2 offset, Vec2 size, GuideText text);
   // Highlights a drop in a battle, and waits for a tap anywhere on the screen.
   Routine HighlightPickupUntilTapped(Object& target, GuideText text);
 
@@ -67,9 +67,9 @@ class TutorialRunner : public Component {
   void HighlightArea(Object& target, Vec2 offset, Vec2 size, GuideText text, TutorialOverlay overlay);
   void SetHidden(bool isHidden);
   Handle<Object> highlighted_;
-  bool needsHighlight_ = false;     // whether the current step can't go on without `highlighted_`
-  float secondsWithoutTarget_ = 0;  // for how many real seconds `highlighted_` has been missing
-  int expectedPopups_ = 0;          // how many popups are open in the current step; more popups hide the tutorial
+  bool needsHighlight_ = false;        // whether the current step can't go on without `highlighted_`
+  float secondsWithoutHighlight_ = 0;  // for how many real seconds `highlighted_` has been missing
+  int expectedPopupCount_ = 0;         // how many popups are open in the current step; more popups hide the tutorial
   bool isHidden_ = false;
   int loggedSteps_ = 0;
   static constexpr float hasTextNow = -1;

@@ -170,7 +170,7 @@ TEST_F(Board, AwakeningsOfTheSameTypeAddUp) {
   table.Initialize();
   UserDataManager::UserHeroData.HeroCardAwakeDictionary[Knight] = 2;
   AddHeroes(Knight, 2);
-  EXPECT_FLOAT_EQ(board.GetCharacters()[0]->Attack->GetUpgrade(2, UpgradeAbilityType::Skill_Damage), 60);
+  EXPECT_FLOAT_EQ(board.GetCharacters()[0]->Attack->GetUpgradeValue(2, UpgradeAbilityType::Skill_Damage), 60);
 }
 
 TEST_F(Board, PassiveSkillsApplyToPresentAndNewHeroes) {

@@ -160,7 +160,7 @@ TEST_F(Offers, EveryOfferedHeroFindsAFreeSlot) {
     ASSERT_EQ(spawnedHeroes, heroes) << boardDescription;
     // A box contains gold instead of a hero only if no hero fits.
     const bool hasRoom =
-        std::ranges::any_of(deck, [&](CharacterType hero) { return board.GetMissingBaseHeroes(hero) > 0; });
+        std::ranges::any_of(deck, [&](CharacterType hero) { return board.GetMissingBaseHeroCount(hero) > 0; });
     EXPECT_TRUE(heroes == 5 || !hasRoom || board.GetBlankSlotCount() <= 1) << boardDescription;
   }
   EXPECT_GT(boardsWithOneFreeSlot, 50);

@@ -116,7 +116,7 @@ TEST_F(OverlapTest, BothCollidersReportEachOverlapOnce) {
   body.velocity = {10, 0};
   EXPECT_THAT(Step(), ElementsAre("monster+other shot"));
   EXPECT_THAT(Step(), ElementsAre("shot+monster", "monster+shot"));
-  EXPECT_THAT(shot.GetOverlapping(), ElementsAre(&monster));
+  EXPECT_THAT(shot.GetOverlappingColliders(), ElementsAre(&monster));
   body.isFrozen = true;
   for (const float radius : {0.2f, 5.f, 0.5f}) {  // a change of size doesn't begin a new overlap
     shot.EditShape().radius = radius;
@@ -125,7 +125,7 @@ TEST_F(OverlapTest, BothCollidersReportEachOverlapOnce) {
   body.isFrozen = false;
   Step();
   EXPECT_THAT(Step(), ElementsAre("shot-monster", "monster-shot"));
-  EXPECT_THAT(shot.GetOverlapping(), IsEmpty());
+  EXPECT_THAT(shot.GetOverlappingColliders(), IsEmpty());
 }
 
 TEST_F(OverlapTest, BodiesMoveInWorldUnitsWhateverTheirParentsScale) {
@@ -198,7 +198,7 @@ TEST_F(OverlapTest, ListenersMayCreateAndDestroyColliders) {
   for (int i = 0; i < 10; ++i) Add("first", "Enemy", {float(i), 0});
   for (int i = 0; i < 12; ++i) Step(), world.PlayFrame(0);
   EXPECT_EQ(createdCount, 100);
-  EXPECT_EQ(field.GetOverlapping().size(), 10);
+  EXPECT_EQ(field.GetOverlappingColliders().size(), 10);
 }
 
 TEST_F(OverlapTest, QueriesUseThePresentPositions) {
@@ -239,7 +239,7 @@ TEST_F(OverlapTest, TheGridFindsAllOverlaps) {
       std::vector<Collider*> expected;
       for (Collider* enemy : enemies)
         if (enemy->Touches(*skill)) expected.push_back(enemy);
-      EXPECT_THAT(skill->GetOverlapping(), testing::UnorderedElementsAreArray(expected));
+      EXPECT_THAT(skill->GetOverlappingColliders(), testing::UnorderedElementsAreArray(expected));
       skill->Owner().SetPosition(getRandomPosition());
     }
   }

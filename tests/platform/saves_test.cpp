@@ -280,7 +280,7 @@ TEST_F(TwoDevices, LinkAnAccountThatAlreadyBelongsToThePlayer) {
   };
   EXPECT_EQ(WaitForResult([](auto result) { LoginManager().CheckAccountLogin(LoginType::platform, result); }),
             SaveConflictResult::Done);
-  EXPECT_TRUE(PlatformLoginManager::GetLinkedAccount());
+  EXPECT_TRUE(PlatformLoginManager::GetLinkedSignInService());
 }
 
 TEST_F(TwoDevices, HaveDifferentKeysIfTheFolderIsCopied) {
@@ -593,7 +593,7 @@ TEST_F(TwoDevices, NeverLoseProgressThatThePlayerHasNotRejected) {
       } else if (action == 10) {
         LoadedSave fileSave = Cloud().LoadData();
         if (fileSave.save) {
-          if (PlatformLoginManager::GetLinkedAccount()) fileSave.save->userkey.clear();
+          if (PlatformLoginManager::GetLinkedSignInService()) fileSave.save->userkey.clear();
           AddAbandonedSessions(history[playerName], history[fileSave.save->name]);
           AddAbandonedRewards(GetCrystals(), fileSave.save->crystal);
           ASSERT_TRUE(UserDataSaveCloud::ApplySave(fileSave));

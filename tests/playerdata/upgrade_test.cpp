@@ -145,7 +145,7 @@ TEST_F(UpgradeTest, CardsPayForAwakeningsAndSoulStonesForInfusions) {
   Resources().AddCurrency(CurrencyType::HeroSoulStone_Normal, 2);
   EXPECT_TRUE(InfuseHero(Knight));  // the first infusion is cheaper than the price in the table
   EXPECT_EQ(Amount(CurrencyType::HeroSoulStone_Normal), 1);
-  EXPECT_EQ(HeroLevels::GetPlayerHero(Knight).GetMaxLevel(), 14);
+  EXPECT_EQ(HeroLevels::GetPlayerHeroLevels(Knight).GetMaxLevel(), 14);
   EXPECT_THAT(game.hooks.calls, Contains("LogDesignEvent(HeroInfusion:Knight:001, 0.0)"));
 }
 

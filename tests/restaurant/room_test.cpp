@@ -515,7 +515,7 @@ TEST_F(RestaurantRoomTest, APersonSaysARandomLineOfTheTable) {
   fewTexts.Speech = {{"Hm_001"}, {"Hm_002"}, {"Hm_003"}, {"Hm_005"}};
   fewTexts.Initialize();
   std::set<std::string> pickedKeys;
-  for (int i = 0; i < 200; ++i) pickedKeys.insert(PickLine("Hm_"));
+  for (int i = 0; i < 200; ++i) pickedKeys.insert(PickSpeechKey("Hm_"));
   EXPECT_EQ(pickedKeys, (std::set<std::string>{"Hm_001", "Hm_002", "Hm_003"}));
   if (originalTexts) originalTexts->Initialize();
 }

@@ -287,10 +287,10 @@ TEST_F(HeroScreenTest, ADoubleTapBuysOneLevel) {
   UIPopup_HeroUpgrade_Level::Instance()->Close();  // during the animation
   world.PlayFor(1);
   EXPECT_THAT(Text("UIPopup_HeroInfo/txt_Level"),
-              testing::EndsWith(" 7/" + std::to_string(HeroLevels::GetPlayerHero(Knight).GetMaxLevel())));
+              testing::EndsWith(" 7/" + std::to_string(HeroLevels::GetPlayerHeroLevels(Knight).GetMaxLevel())));
 
   // Upgrades to the highest level. If the player can't pay for it, the missing price shakes.
-  SetHero(Knight, HeroLevels::GetPlayerHero(Knight).GetMaxLevel() - 1, 0);
+  SetHero(Knight, HeroLevels::GetPlayerHeroLevels(Knight).GetMaxLevel() - 1, 0);
   UIPopup_HeroUpgrade_Level::Open(Knight);
   world.PlayFor(0.5);
   const BigInteger ownedGold = Amount(CurrencyType::Gold);

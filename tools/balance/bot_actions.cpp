@@ -114,7 +114,8 @@ double SoulStonesNeeded(Tier tier) {
   const Table_Character& table = *Table_Character::Instance();
   for (const CharacterType hero : GetHeroesToInfuse())
     if (table.GetCharacterData(hero)->Tier == tier)
-      neededCount += table.GetCharacterInfusionData(tier)->GetNeedStoneCount(HeroLevels::GetPlayerHero(hero).infusion);
+      neededCount +=
+          table.GetCharacterInfusionData(tier)->GetNeedStoneCount(HeroLevels::GetPlayerHeroLevels(hero).infusion);
   return neededCount;
 }
 

@@ -43,7 +43,7 @@ void SelectTeam() {
   int maxLevel = 1;
   for (const CharacterType hero : ownedHeroes) maxLevel = std::max(maxLevel, heroes.GetHeroCardLevel(hero));
   const auto getExpectedRating = [&](CharacterType hero) {
-    const HeroLevels levels = HeroLevels::GetPlayerHero(hero);
+    const HeroLevels levels = HeroLevels::GetPlayerHeroLevels(hero);
     if (levels.level < 1) return 0.f;
     const float deckBonus = heroes.IsEquip(hero) ? 1.15f : 1;
     return GetHeroRow(hero).GetRating(std::min({maxLevel, levels.level + catchUpLevels, levels.GetMaxLevel()})) *
@@ -76,7 +76,7 @@ int BuyUpgrades() {
   };
   for (int gainedLevels = 0;;) {
     for (const CharacterType hero : GetHeroesToInfuse())
-      if (HeroLevels::GetPlayerHero(hero).IsMaxLevel() && CanUpgradeHero(hero)) InfuseHero(hero);
+      if (HeroLevels::GetPlayerHeroLevels(hero).IsMaxLevel() && CanUpgradeHero(hero)) InfuseHero(hero);
     std::optional<Option> bestOption;
     const auto considerOption = [&](double price, double priceFactor, std::function<bool()> buy,
                                     bool isForDeck = false) {
@@ -85,7 +85,7 @@ int BuyUpgrades() {
     };
     for (const CharacterType hero : Player::UserHeroData.HeroCardLevelDictionary.Keys()) {
       AwakenHero(hero);
-      const HeroLevels heroLevels = HeroLevels::GetPlayerHero(hero);
+      const HeroLevels heroLevels = HeroLevels::GetPlayerHeroLevels(hero);
       if (heroLevels.level < 1 || heroLevels.IsMaxLevel() || !CanUpgradeHero(hero)) continue;
       const auto* row = Table_Character::Instance()->GetCharacterUpgradeData(GetHeroRow(hero).Tier, heroLevels.level);
       const bool isForDeck = Player::UserHeroData.IsEquip(hero);
@@ -153,7 +153,7 @@ int UpgradeTeam() {
 std::vector<CharacterType> GetHeroesToInfuse() {
   std::vector<CharacterType> deckHeroes, otherHeroes;
   for (const CharacterType hero : Player::UserHeroData.HeroCardLevelDictionary.Keys())
-    if (HeroLevels::GetPlayerHero(hero).IsFullyAwake())
+    if (HeroLevels::GetPlayerHeroLevels(hero).IsFullyAwake())
       (Player::UserHeroData.IsEquip(hero) ? deckHeroes : otherHeroes).push_back(hero);
   if (!deckHeroes.empty() || otherHeroes.empty()) return deckHeroes;
   return {*std::ranges::max_element(otherHeroes, {}, [](CharacterType hero) { return GetHeroRow(hero).GetRating(); })};
@@ -162,14 +162,14 @@ std::vector<CharacterType> GetHeroesToInfuse() {
 float GetTeamLevel() {
   float sum = 0;
   const auto& team = Player::UserHeroData.GetDeck();
-  for (const auto& [slot, hero] : team) sum += float(HeroLevels::GetPlayerHero(hero).level);
+  for (const auto& [slot, hero] : team) sum += float(HeroLevels::GetPlayerHeroLevels(hero).level);
   return sum / float(std::max<size_t>(team.size(), 1));
 }
 
 bool IsTeamShortOfStones() {
   const UserHeroData& heroes = Player::UserHeroData;
   return std::ranges::any_of(heroes.HeroCardLevelDictionary.Keys(), [&](CharacterType hero) {
-    const HeroLevels levels = HeroLevels::GetPlayerHero(hero);
+    const HeroLevels levels = HeroLevels::GetPlayerHeroLevels(hero);
     if (levels.level < 1 || levels.IsMaxLevel() || !heroes.IsEquip(hero)) return false;
     const auto* row = Table_Character::Instance()->GetCharacterUpgradeData(GetHeroRow(hero).Tier, levels.level);
     return row->Currency_Money.ToDouble() <= GetOwnedGold() &&

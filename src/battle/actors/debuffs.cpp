@@ -11,7 +11,7 @@ COMPONENT(MonsterBuffController)
 namespace {
 enum DebuffRule {
   Stops = 1,                 // the monster can't move or attack
-  Resisted = 2,              // the monster's defense shortens the debuff
+  ShortenedByDefense = 2,    // the monster's defense shortens the debuff
   RefusedAfterLongStop = 4,  // a monster that was stopped for too long doesn't get the debuff
   HoldsPose = 8,             // the monster's animation stops in its present pose
   Hurts = 16                 // the debuff does damage at the end of each period
@@ -23,10 +23,11 @@ struct DebuffKind {
   EffectType icon = EffectType::None;
   float iconHeight = 0;  // feet, center or aboveHead
 };
-constexpr int stopRules = Stops | Resisted | RefusedAfterLongStop;
+constexpr int stopRules = Stops | ShortenedByDefense | RefusedAfterLongStop;
 constexpr DebuffKind debuffKinds[] = {
     {DebuffType::ArmorReduction_Percent, 0, EffectType::HitEffect_Debuff_ArmorReduction, aboveHead},
-    {DebuffType::MoveSpeedReduction_Percent, Resisted, EffectType::HitEffect_Debuff_MoveSpeedReduction, aboveHead},
+    {DebuffType::MoveSpeedReduction_Percent, ShortenedByDefense, EffectType::HitEffect_Debuff_MoveSpeedReduction,
+     aboveHead},
     {DebuffType::Stun, stopRules, EffectType::HitEffect_Debuff_Stun, aboveHead},
     {DebuffType::Freeze, stopRules | HoldsPose, EffectType::HitEffect_Debuff_Freeze, center},
     {DebuffType::Burn, Hurts, EffectType::HitEffect_Debuff_Burn, center},
@@ -74,7 +75,7 @@ void MonsterBuffController::ClearAllDebuff() {
     if (icon.effect) EffectManager::Return(*icon.effect);
   debuffIcons_.clear();
   debuffs_.clear();
-  stops_.clear();
+  stopPeriods_.clear();
   isStopped_ = false;
 }
 
@@ -100,9 +101,9 @@ void MonsterBuffController::AttachEffect(Effect* effect, float heightRatio) {
 float MonsterBuffController::GetRecentStopSeconds() {
   constexpr double recentSeconds = 4;
   const double recentStart = GetWorld().time.game - recentSeconds;
-  std::erase_if(stops_, [&](const Stop& stop) { return stop.to < recentStart; });
+  std::erase_if(stopPeriods_, [&](const StopPeriod& stop) { return stop.to < recentStart; });
   double stoppedSeconds = 0;
-  for (const Stop& stop : stops_) stoppedSeconds += stop.to - std::max(stop.from, recentStart);
+  for (const StopPeriod& stop : stopPeriods_) stoppedSeconds += stop.to - std::max(stop.from, recentStart);
   return float(stoppedSeconds);
 }
 
@@ -116,7 +117,7 @@ uint32_t MonsterBuffController::RegistDebuff(DebuffType debuffType, const Damage
     if (monster.Attack->IsPlayAttack) monster.State->SetAnimated(false);
   }
   if (HasRule(debuffType, HoldsPose)) monster.State->SetAnimated(false);
-  if (HasRule(debuffType, Resisted)) periodSeconds *= std::max(0.f, 100 - monster.Data().Defense) / 100;
+  if (HasRule(debuffType, ShortenedByDefense)) periodSeconds *= std::max(0.f, 100 - monster.Data().Defense) / 100;
   const bool isNew = !IsDebuff(debuffType);
   debuffs_.push_back({.No = ++lastNo_,
                       .DebuffType = debuffType,
@@ -199,9 +200,9 @@ void MonsterBuffController::Frame(float seconds) {
   }
   if (!isStopped || !enableDebuff_) return;
   const double now = GetWorld().time.game;
-  const bool stoodStillInPreviousFrame = !stops_.empty() && stops_.back().to >= now - seconds - 1e-3;
+  const bool stoodStillInPreviousFrame = !stopPeriods_.empty() && stopPeriods_.back().to >= now - seconds - 1e-3;
   if (!stoodStillInPreviousFrame)
-    stops_.push_back({now - seconds, now});
+    stopPeriods_.push_back({now - seconds, now});
   else
-    stops_.back().to = now;
+    stopPeriods_.back().to = now;
 }

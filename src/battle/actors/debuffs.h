@@ -48,7 +48,7 @@ class MonsterBuffController : public UnitSubController {
     DebuffType type;
     Handle<Effect> effect;
   };
-  struct Stop {
+  struct StopPeriod {
     double from, to;  // game time in seconds when the stop began and ended
   };
   // Returns for how many of the last 4 seconds debuffs have stopped the monster.
@@ -57,7 +57,7 @@ class MonsterBuffController : public UnitSubController {
 
   std::vector<DebuffData> debuffs_;      // in the order in which they were added
   std::vector<DebuffIcon> debuffIcons_;  // one for each kind of debuff that the monster has
-  std::vector<Stop> stops_;
+  std::vector<StopPeriod> stopPeriods_;
   Handle<Effect> dungeonAura_;
   uint32_t lastNo_ = 0;
   bool enableDebuff_ = false, isStopped_ = false;

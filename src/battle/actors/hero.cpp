@@ -210,7 +210,7 @@ void CharacterAttackController::SumUpgrades() {
   }
 }
 
-float CharacterAttackController::GetUpgrade(int step, UpgradeAbilityType type) const {
+float CharacterAttackController::GetUpgradeValue(int step, UpgradeAbilityType type) const {
   const Upgrades& upgrades = *upgradesByStep_[size_t(step)];
   const auto found = upgrades.find(type);
   return found == upgrades.end() ? 0 : found->second;
@@ -218,7 +218,7 @@ float CharacterAttackController::GetUpgrade(int step, UpgradeAbilityType type) c
 
 void CharacterAttackController::Clear() {
   attackCooldown_ = 0;
-  pendingShots_ = 0;
+  pendingAttacks_ = 0;
   previousTarget_ = nullptr;
 }
 
@@ -236,7 +236,7 @@ void CharacterAttackController::RefreshAttackSpeed() {
 
 SkillDataInfo CharacterAttackController::MakeSkillData(int step) const {
   SkillDataInfo info;
-  info.Damage = (Hero().Buff->AttackPowerRatio() + GetUpgrade(step, UpgradeAbilityType::Skill_Damage) / 100) *
+  info.Damage = (Hero().Buff->AttackPowerRatio() + GetUpgradeValue(step, UpgradeAbilityType::Skill_Damage) / 100) *
                 Hero().Status->AttackDamage;
   info.BossAddDamage = info.Damage * Hero().Buff->BossBunusPowerRatio;
   info.SkillData = Table_Skill::Instance()->GetSkillData(Hero().CharacterType, step);
@@ -246,7 +246,7 @@ SkillDataInfo CharacterAttackController::MakeSkillData(int step) const {
 
 // If the cooldown expired during this frame, returns the seconds since then as a negative number. They shorten the next
 // cooldown, so that heroes attack equally fast at all frame rates.
-static float GetCooldownCorrection(float cooldown, float elapsedSeconds) {
+static float GetNegativeOvertime(float cooldown, float elapsedSeconds) {
   const bool hasExpiredInThisFrame = cooldown + elapsedSeconds > 0;
   return hasExpiredInThisFrame ? cooldown : 0;
 }
@@ -268,8 +268,8 @@ void CharacterAttackController::Frame(float seconds) {
               elapsedSeconds = seconds * attackSpeed_ * speedFactorBySkillStep[normalAttackStep];
   attackCooldown_ -= elapsedSeconds;
   if (attackCooldown_ <= 0 && detect.IsDetectMonster()) {
-    attackCooldown_ = GetCooldownCorrection(attackCooldown_, elapsedSeconds);
-    for (; attackCooldown_ <= 0; attackCooldown_ += secondsPerAttack) ++pendingShots_;
+    attackCooldown_ = GetNegativeOvertime(attackCooldown_, elapsedSeconds);
+    for (; attackCooldown_ <= 0; attackCooldown_ += secondsPerAttack) ++pendingAttacks_;
     Owner().Get<Animator>()->speed =
         std::max(1.f, 0.2f * attackSpeed_ * speedFactorBySkillStep[normalAttackStep] / secondsPerAttack);
     Hero().State->SetAttackMotion();
@@ -282,28 +282,29 @@ void CharacterAttackController::CastWhenCooledDown(int step, float elapsedSecond
   float& cooldown = skillCooldowns_[size_t(step)];
   if ((cooldown -= elapsedSeconds) > 0) return;
   InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
-  const bool prefersFarMonsters = GetUpgrade(step, UpgradeAbilityType::Skill_Father) > 0;
+  const bool prefersFarMonsters = GetUpgradeValue(step, UpgradeAbilityType::Skill_Father) > 0;
   const Vec2 targetRange = prefersFarMonsters ? Vec2{0.7f, 1} : Vec2{0.2f, 0.5f};
   targets_.clear();
   for (int i = GetCastCount(step); i > 0; --i)
     targets_.push_back(detect.GetRandomTargetMonster(targetRange.x, targetRange.y));
   if (!CastAtTargets(step)) return;
   const SkillData* skillData = Table_Skill::Instance()->GetSkillData(Hero().CharacterType, step);
-  const float coolTime = skillData ? skillData->CoolTime - GetUpgrade(step, UpgradeAbilityType::Skill_CoolTime) : 0;
-  cooldown = GetCooldownCorrection(cooldown, elapsedSeconds) + std::max(coolTime, minCoolTime);
+  const float coolTime =
+      skillData ? skillData->CoolTime - GetUpgradeValue(step, UpgradeAbilityType::Skill_CoolTime) : 0;
+  cooldown = GetNegativeOvertime(cooldown, elapsedSeconds) + std::max(coolTime, minCoolTime);
 }
 
 int CharacterAttackController::GetCastCount(int step) const {
-  const float bonus = GetUpgrade(step, UpgradeAbilityType::Skill_SkillCount);
+  const float bonus = GetUpgradeValue(step, UpgradeAbilityType::Skill_SkillCount);
   return bonus > 0 ? Function::RoundToInt(bonus) + 1 : 1;
 }
 
 // Casts the skill of this step at each monster in targets_. If targets_ contains a monster several times, only one cast
 // aims exactly at it, and the others aim beside it.
 bool CharacterAttackController::CastAtTargets(int step) {
-  const bool isUpgraded = GetUpgrade(step, UpgradeAbilityType::Skill_Upgrade_Both) > 0 ||
-                          GetUpgrade(step, UpgradeAbilityType::Skill_Upgrade_Damage) > 0 ||
-                          GetUpgrade(step, UpgradeAbilityType::Skill_Boom) > 0;
+  const bool isUpgraded = GetUpgradeValue(step, UpgradeAbilityType::Skill_Upgrade_Both) > 0 ||
+                          GetUpgradeValue(step, UpgradeAbilityType::Skill_Upgrade_Damage) > 0 ||
+                          GetUpgradeValue(step, UpgradeAbilityType::Skill_Boom) > 0;
   const SkillDataInfo info = MakeSkillData(step);
   bool wasCast = false;
   for (size_t i = 0; i < targets_.size(); ++i) {
@@ -321,7 +322,7 @@ bool CharacterAttackController::CastAtTargets(int step) {
 
 void CharacterAttackController::SendAttack() {
   InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
-  for (; pendingShots_ > 0; --pendingShots_) {
+  for (; pendingAttacks_ > 0; --pendingAttacks_) {
     MonsterController* mainTarget = detect.GetNormalTargetMonster(previousTarget_.Get());
     targets_.assign(1, mainTarget);
     previousTarget_ = mainTarget;
@@ -340,7 +341,7 @@ void CharacterAttackController::GenerateActiveSkill() {
   const bool isFirstUse = stage.Board->UseActiveSkill(Hero().CharacterType);
   if (!isFirstUse) return;
   stage.Exp->DelayChoices(finisherSeconds);
-  const bool isAttackPlaying = pendingShots_ > 0;
+  const bool isAttackPlaying = pendingAttacks_ > 0;
   if (!isAttackPlaying) Hero().State->SetAttackMotion();
   if (Effect* callEffect = EffectManager::Generate(EffectType::FinisherCall))
     callEffect->Follow(Hero().Owner(), {0, 0.7f});

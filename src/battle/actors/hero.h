@@ -95,7 +95,7 @@ class CharacterAttackController : public UnitSubController {
   void SendAttack();           // casts all pending normal attacks
   void GenerateActiveSkill();  // casts the finisher of a legendary hero, if it wasn't used in this battle before
   // Returns the bonus that the skill of this step gets from awakenings and relics.
-  float GetUpgrade(int step, UpgradeAbilityType type) const;
+  float GetUpgradeValue(int step, UpgradeAbilityType type) const;
 
  protected:
   void Frame(float seconds) override;
@@ -112,7 +112,7 @@ class CharacterAttackController : public UnitSubController {
   bool enableAttack_ = false;
   float attackSpeed_ = 1;
   float attackCooldown_ = 0;               // seconds until the next normal attack
-  int pendingShots_ = 0;                   // normal attacks that the next event "Hit" casts
+  int pendingAttacks_ = 0;                 // normal attacks that the next event "Hit" casts
   std::array<float, 4> skillCooldowns_{};  // seconds, by step
   std::array<std::shared_ptr<const Upgrades>, finisherStep + 1> upgradesByStep_{};
   Handle<MonsterController> previousTarget_;

@@ -159,7 +159,7 @@ void MonsterStateController::Initialize(UnitController& unit) {
 }
 
 void MonsterStateController::Generate() {
-  isReturned_ = false;
+  isReturnedToPool_ = false;
   SetVisuals(MonsterOf(unit_).MonsterType);
   if (figure_) figure_->order = MonsterOf(unit_).IsBoss ? 1 : 0;  // in front of the other monsters
   SetFlashEffectAmount(0);
@@ -228,7 +228,7 @@ void MonsterStateController::Die() {
 
 void MonsterStateController::Frame(float) {
   if (const float y = Owner().Position().y; Owner().Depth() != y) Owner().SetDepth(y);
-  if (State != UnitState::Dead || isReturned_) return;
+  if (State != UnitState::Dead || isReturnedToPool_) return;
   if (animator_->GetStateName() != "Dead") animator_->PlayState("Dead");
   const bool isAnimationPlaying = animator_->GetStateName() == "Dead" && animator_->StateProgress() < 1;
   if (isAnimationPlaying) {
@@ -236,7 +236,7 @@ void MonsterStateController::Frame(float) {
     SetGlowAlpha(std::min(1.f, 2 - 2 * animator_->StateProgress()));
     return;
   }
-  isReturned_ = true;
+  isReturnedToPool_ = true;
   InGameStage::Instance()->Spawner->ReturnMonster(MonsterOf(unit_));
 }
 

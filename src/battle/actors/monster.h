@@ -131,7 +131,7 @@ class MonsterStateController : public UnitStateController {
   Figure* figure_ = nullptr;       // null if the template uses sprites instead
   std::vector<Visual*> visuals_;
   MonsterType figureType_ = MonsterType::None;
-  bool isReturned_ = false;  // whether the dead monster is back in its pool
+  bool isReturnedToPool_ = false;  // whether the dead monster is back in its pool
 };
 
 class MonsterAttackController : public UnitAttackController {

@@ -82,7 +82,7 @@ int InGameCharacterController::GetCharacterCountAll(CharacterType characterType)
     if (!slot->IsBlank() && slot->type == characterType) baseHeroCount += GetBaseHeroCount(slot->step);
   return baseHeroCount;
 }
-int InGameCharacterController::GetMissingBaseHeroes(CharacterType characterType) const {
+int InGameCharacterController::GetMissingBaseHeroCount(CharacterType characterType) const {
   return GetBaseHeroCount(maxStep) - GetCharacterCountAll(characterType);
 }
 bool InGameCharacterController::AreMergesPaused() const {

@@ -52,7 +52,7 @@ class InGameCharacterController : public InGameStageObject {
   // Returns the number of heroes of this type. A hero of step 2 counts as 3 heroes, and a hero of step 3 as 9.
   int GetCharacterCountAll(CharacterType characterType) const;
   // Returns how many more heroes of step 1 the player needs for a hero of step 3, the highest step.
-  int GetMissingBaseHeroes(CharacterType characterType) const;
+  int GetMissingBaseHeroCount(CharacterType characterType) const;
   int GetBlankSlotCount() const;
   bool AreMergesPaused() const;  // returns true while a tutorial explains merging
   std::vector<::CharacterController*> GetCharacters() const;

@@ -28,7 +28,7 @@ void InGameDropItemController::Initialize() {
 
 void InGameDropItemController::Clear() {
   drops_.clear();  // InGameDropItemManager returns the objects to their pools
-  budgets_.clear();
+  dropBudgets_.clear();
 }
 
 void InGameDropItemController::SetGameState(InGameState command) {
@@ -52,7 +52,7 @@ bool InGameDropItemController::DoubleIngredients() {
 }
 
 void InGameDropItemController::SetDropItem() {
-  Budget& stoneBudget = budgets_[CurrencyType::HeroStone_Unknown];
+  DropBudget& stoneBudget = dropBudgets_[CurrencyType::HeroStone_Unknown];
   stoneBudget.remainingItems = Stage().Info->GetStoneValue();
   for (const auto& [spawnSecond, spawnRows] :
        Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveInfo->SpawnInfoIndex))
@@ -63,10 +63,10 @@ void InGameDropItemController::SetDropItem() {
       if (ingredient == CurrencyType::None) continue;  // bosses and goblins drop other items (boss_drops.h)
       const int monsterCount = spawnRow->SpawnCount * spawnRow->SpawnRepeat;
       stoneBudget.remainingMonsters += monsterCount;
-      budgets_[ingredient].remainingMonsters += monsterCount;
+      dropBudgets_[ingredient].remainingMonsters += monsterCount;
     }
   const float relicFactor = 1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Monster_Ingd) / 100;
-  for (auto& [itemType, budget] : budgets_) {
+  for (auto& [itemType, budget] : dropBudgets_) {
     if (&budget != &stoneBudget) budget.remainingItems = int(float(Stage().GetIngredientCount(itemType)) * relicFactor);
     if (budget.remainingMonsters > 0)
       budget.dropProbability = float(budget.remainingItems.ToDouble()) / float(budget.remainingMonsters);
@@ -75,7 +75,7 @@ void InGameDropItemController::SetDropItem() {
 
 // Returns how many items the next monster drops. The number is random, but all monsters together drop exactly the items
 // of the budget.
-int InGameDropItemController::Budget::RollNextDrop() {
+int InGameDropItemController::DropBudget::RollNextDropCount() {
   const int monsterCount = std::max(remainingMonsters--, 1);
   if (remainingItems > monsterCount) {
     const BigInteger itemsPerMonster = (remainingItems + monsterCount - 1) / monsterCount;  // rounded up
@@ -87,17 +87,17 @@ int InGameDropItemController::Budget::RollNextDrop() {
 void InGameDropItemController::DropItem(MonsterController& monster) {
   const CurrencyType ingredient = Table_Monster::Instance()->GetMonsterDropItem(monster.MonsterType);
   if (ingredient == CurrencyType::None) return;
-  if (Budget* budget = budgets_.Find(ingredient)) {
+  if (DropBudget* budget = dropBudgets_.Find(ingredient)) {
     const bool isFirstIngredient = !UserDataManager::IsClearTutorial(TutorialType::Tutorial_FirstIngredient);
-    if (const int count = std::max(budget->RollNextDrop(), int(isFirstIngredient)); count > 0) {
+    if (const int count = std::max(budget->RollNextDropCount(), int(isFirstIngredient)); count > 0) {
       budget->remainingItems -= count;
       GenerateIngredient(ingredient, count, monster.GetFeetPosition());
       if (isFirstIngredient) UserDataManager::AddClearTutorial(TutorialType::Tutorial_FirstIngredient);
       DropRecipe(ingredient, monster.GetFeetPosition());
     }
   }
-  Budget& stones = budgets_[CurrencyType::HeroStone_Unknown];
-  const int count = stones.RollNextDrop();
+  DropBudget& stones = dropBudgets_[CurrencyType::HeroStone_Unknown];
+  const int count = stones.RollNextDropCount();
   if (count == 0) return;
   using enum CurrencyType;
   static constexpr CurrencyType stoneTypes[] = {HeroStone_Normal, HeroStone_Electric, HeroStone_Grass, HeroStone_Fire,

@@ -35,15 +35,15 @@ class InGameDropItemController : public InGameStageObject {
   bool DoubleIngredients();
 
  private:
-  struct Budget {
+  struct DropBudget {
     BigInteger remainingItems;
     int remainingMonsters = 0;  // monsters that can still drop this item
     float dropProbability = 0;  // the average number of items for each monster
-    int RollNextDrop();
+    int RollNextDropCount();
   };
   void DropRecipe(CurrencyType ingredient, Vec2 position);
   bool RemoveDrop(InGameDropObject& pickup);  // returns false if the player already got this item
-  OrderedMap<CurrencyType, Budget> budgets_;
+  OrderedMap<CurrencyType, DropBudget> dropBudgets_;
   std::vector<InGameDropObject*> drops_;  // the items on the field, and those that fly to the player's portrait
   bool areIngredientsDoubled_ = false;
 };

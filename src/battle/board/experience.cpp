@@ -106,7 +106,7 @@ void InGameExpController::CheckLevelUp() {
   if (needsMoreExp || hasTableError || isDelayed || !Stage().EnableUserAct() || IsAboutToEnd()) return;
   ++CurLv;
   CurrentExp -= MaxExp;
-  offers_ = LevelUpOffers(Stage(), CurLv, pickedTypes_).MakeOffers();
+  offers_ = LevelUpOffers(Stage(), CurLv, pickedOfferTypes_).MakeOffers();
   Stage().BeginChoice();
   if (Stage().Events.levelUpChoiceOpened.HasListeners()) return Stage().Events.levelUpChoiceOpened.Emit();
   ChooseOffer(0);
@@ -143,7 +143,7 @@ bool InGameExpController::RerollOffers() {
   constexpr int maxTries = 5;
   const auto previousIds = getOfferIds();
   for (int tries = 0; tries < maxTries && getOfferIds() == previousIds; ++tries)
-    offers_ = LevelUpOffers(Stage(), CurLv, pickedTypes_).MakeOffers();
+    offers_ = LevelUpOffers(Stage(), CurLv, pickedOfferTypes_).MakeOffers();
   return true;
 }
 
@@ -151,7 +151,7 @@ void InGameExpController::ChooseOffer(int index) {
   if (index < 0 || size_t(index) >= offers_.size()) return;
   const LevelUpDataInfo picked = offers_[size_t(index)];
   offers_.clear();
-  pickedTypes_.push_back(picked.Type);
+  pickedOfferTypes_.push_back(picked.Type);
   GrantReward(picked);
   // At the start of the battle, the choices open without a delay.
   if (CurLv >= startLv) DelayChoices(choiceInterval);

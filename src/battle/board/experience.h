@@ -59,7 +59,7 @@ class InGameExpController : public InGameStageObject {
   std::vector<LevelUpDataInfo> offers_;
   BoxReward openBox_;
   bool isBoxGoldDoubled_ = false;
-  std::vector<LevelUpDataInfoType> pickedTypes_{LevelUpDataInfoType::Character};  // the kinds of all chosen offers
+  std::vector<LevelUpDataInfoType> pickedOfferTypes_{LevelUpDataInfoType::Character};  // the kinds of all chosen offers
   bool isOutGameExpGranted_ = false;
   Subscription timeSubscription_;
   float choiceDelay_ = 0;  // remaining seconds in which no choice opens

@@ -18,12 +18,12 @@ using enum LevelUpDataInfoType;
 LevelUpOffers::LevelUpOffers(const InGameStage& stage, int level, const std::vector<LevelUpDataInfoType>& pickedTypes)
     : stage_(stage),
       level_(level),
-      pickedTypes_(pickedTypes),
+      pickedOfferTypes_(pickedTypes),
       isMergeTutorialDone_(UserDataManager::IsClearTutorial(TutorialType::Tutorial_Evolution)),
       passives_(stage.Skill->GetEnableLevelUpPassiveSkillTypeList()) {}
 
 std::vector<LevelUpDataInfo> LevelUpOffers::MakeOffers() {
-  SetCandidates();
+  FillCandidates();
   AddMostFrequentHero();
   // To keep the first stage simple, it offers no passive skill except Passive_HPRecovery.
   const bool isFirstStage = stage_.Setup.chapterNo == 1 && stage_.Setup.stageNo == 1;
@@ -36,7 +36,7 @@ std::vector<LevelUpDataInfo> LevelUpOffers::MakeOffers() {
     for (int i = 0; i < maxOffers; ++i) AddRandomHero();
   } else {
     AddMergingHeroesForLastSlot();
-    AddOtherTypeAfterRepeats();
+    AddOtherTypeAfterSamePicks();
   }
   while (!IsFull() && !(candidates_.empty() && passives_.empty())) {
     if (candidates_.empty() || GetRandom().Float() < 0.5f)
@@ -53,13 +53,13 @@ std::vector<LevelUpDataInfo> LevelUpOffers::MakeOffers() {
 std::vector<LevelUpOffers::Candidate> LevelUpOffers::FindCandidates(const InGameStage& stage) {
   std::vector<Candidate> candidates;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    if (const int missingBaseHeroes = stage.Board->GetMissingBaseHeroes(hero);
-        hero != CharacterType::None && missingBaseHeroes > 0)
-      candidates.push_back({hero, missingBaseHeroes});
+    if (const int missingBaseHeroCount = stage.Board->GetMissingBaseHeroCount(hero);
+        hero != CharacterType::None && missingBaseHeroCount > 0)
+      candidates.push_back({hero, missingBaseHeroCount});
   return candidates;
 }
 
-void LevelUpOffers::SetCandidates() {
+void LevelUpOffers::FillCandidates() {
   if (stage_.Board->GetBlankSlotCount() < 1) return;
   if (isMergeTutorialDone_) return void(candidates_ = FindCandidates(stage_));
   // A merge needs three equal heroes. Before the merge tutorial, all level-ups offer the same heroes, so that the
@@ -72,7 +72,7 @@ void LevelUpOffers::SetCandidates() {
   for (const CharacterType hero : deck)
     if (starters.size() < maxOffers && std::find(starters.begin(), starters.end(), hero) == starters.end())
       starters.push_back(hero);
-  for (const CharacterType hero : starters) candidates_.push_back({hero, stage_.Board->GetMissingBaseHeroes(hero)});
+  for (const CharacterType hero : starters) candidates_.push_back({hero, stage_.Board->GetMissingBaseHeroCount(hero)});
 }
 
 // Offers the most frequent hero on the board. This makes merges easy in the first two stages.
@@ -81,11 +81,11 @@ void LevelUpOffers::AddMostFrequentHero() {
   if (!isMergeTutorialDone_ || !isEarlyStage) return;
   const auto mostFrequent = std::min_element(
       candidates_.begin(), candidates_.end(),
-      [](const Candidate& a, const Candidate& b) { return a.missingBaseHeroes < b.missingBaseHeroes; });
+      [](const Candidate& a, const Candidate& b) { return a.missingBaseHeroCount < b.missingBaseHeroCount; });
   if (mostFrequent == candidates_.end()) return;
-  const bool isOnBoard = mostFrequent->missingBaseHeroes < InGameCharacterController::GetBaseHeroCount(maxStep);
+  const bool isOnBoard = mostFrequent->missingBaseHeroCount < InGameCharacterController::GetBaseHeroCount(maxStep);
   if (!isOnBoard) return;
-  const bool hasChosenManyHeroes = pickedTypes_.back() == Character && CountLastRepeats() >= 4;
+  const bool hasChosenManyHeroes = pickedOfferTypes_.back() == Character && CountLatestPicksOfSameType() >= 4;
   if (stage_.Setup.stageNo == 2 && hasChosenManyHeroes) return;
   AddHero(size_t(mostFrequent - candidates_.begin()), RollsStep2() ? 2 : 1);
 }
@@ -111,20 +111,21 @@ void LevelUpOffers::AddMergingHeroesForLastSlot() {
 
 // If the player has chosen several heroes in a row, offers passive skills. If he has chosen several passive skills in a
 // row, offers heroes.
-void LevelUpOffers::AddOtherTypeAfterRepeats() {
+void LevelUpOffers::AddOtherTypeAfterSamePicks() {
   constexpr int heroesOnHalfFullBoard = 8;
-  if (pickedTypes_.size() >= 2)
-    for (int offersToAdd = std::min(CountLastRepeats() - 1, maxOffers - 1); offersToAdd > 0; --offersToAdd)
-      pickedTypes_.back() == Skill ? AddRandomHero() : AddRandomPassive();
+  if (pickedOfferTypes_.size() >= 2)
+    for (int offersToAdd = std::min(CountLatestPicksOfSameType() - 1, maxOffers - 1); offersToAdd > 0; --offersToAdd)
+      pickedOfferTypes_.back() == Skill ? AddRandomHero() : AddRandomPassive();
   const bool hasHeroOffer = std::ranges::any_of(offers_, [](const auto& offer) { return offer.Type == Character; });
   if (!hasHeroOffer && stage_.Board->GetCharacterCount() < heroesOnHalfFullBoard) AddRandomHero();
 }
 
-int LevelUpOffers::CountLastRepeats() const {
-  int repeats = 0;
-  for (auto type = pickedTypes_.rbegin(); type != pickedTypes_.rend() && *type == pickedTypes_.back(); ++type)
-    ++repeats;
-  return repeats;
+int LevelUpOffers::CountLatestPicksOfSameType() const {
+  int pickCount = 0;
+  for (auto type = pickedOfferTypes_.rbegin(); type != pickedOfferTypes_.rend() && *type == pickedOfferTypes_.back();
+       ++type)
+    ++pickCount;
+  return pickCount;
 }
 
 bool LevelUpOffers::RollsStep2() const {
@@ -141,9 +142,9 @@ void LevelUpOffers::AddOffer(LevelUpDataInfo offer) {
 
 // Offers a hero of step `maxHeroStep`. If the player needs less than this for a hero of step 3, offers step 1 instead.
 void LevelUpOffers::AddHero(size_t candidateIndex, int maxHeroStep) {
-  const auto [hero, missingBaseHeroes] = candidates_[candidateIndex];
+  const auto [hero, missingBaseHeroCount] = candidates_[candidateIndex];
   candidates_.erase(candidates_.begin() + long(candidateIndex));
-  const bool isStepTooHigh = missingBaseHeroes < InGameCharacterController::GetBaseHeroCount(maxHeroStep);
+  const bool isStepTooHigh = missingBaseHeroCount < InGameCharacterController::GetBaseHeroCount(maxHeroStep);
   AddOffer({.Character = hero, .Level = isStepTooHigh ? 1 : maxHeroStep});
 }
 
@@ -215,13 +216,13 @@ void LevelUpOffers::AddBoxHeroes(const InGameStage& stage, int count, std::vecto
   for (; count > 0 && freeSlots > 0; --count) {
     std::vector<Candidate*> fittingCandidates;
     for (Candidate& candidate : candidates)
-      if (candidate.missingBaseHeroes > 0 && (freeSlots > 1 || candidate.CompletesMerge()))
+      if (candidate.missingBaseHeroCount > 0 && (freeSlots > 1 || candidate.CompletesMerge()))
         fittingCandidates.push_back(&candidate);
     if (fittingCandidates.empty()) return;
     Candidate& chosen = *GetRandom().Pick(fittingCandidates);
     entries.push_back({.Character = chosen.hero});
     freeSlots += (chosen.CompletesMerge() ? slotsFreedByMerge : 0) - 1;
-    --chosen.missingBaseHeroes;
+    --chosen.missingBaseHeroCount;
   }
 }
 

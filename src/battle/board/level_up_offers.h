@@ -27,29 +27,29 @@ class LevelUpOffers {
   // A hero from the player's deck who can be offered.
   struct Candidate {
     CharacterType hero;
-    int missingBaseHeroes;  // see InGameCharacterController::GetMissingBaseHeroes
+    int missingBaseHeroCount;  // see InGameCharacterController::GetMissingBaseHeroCount
     // Returns whether the player needs only one more hero of step 1 to start a merge.
-    bool CompletesMerge() const { return missingBaseHeroes % InGameCharacterController::heroesToMerge == 1; }
+    bool CompletesMerge() const { return missingBaseHeroCount % InGameCharacterController::heroesToMerge == 1; }
     // Returns whether the player needs only one more hero of step 2 to merge three of them into a hero of step 3.
-    bool CompletesTopMerge() const { return missingBaseHeroes == InGameCharacterController::GetBaseHeroCount(2); }
+    bool CompletesTopMerge() const { return missingBaseHeroCount == InGameCharacterController::GetBaseHeroCount(2); }
   };
   static std::vector<Candidate> FindCandidates(const InGameStage& stage);
   static void AddBoxHeroes(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& entries);
-  void SetCandidates();
+  void FillCandidates();
   void AddMostFrequentHero();
   void AddMergingHeroesForLastSlot();
-  void AddOtherTypeAfterRepeats();
+  void AddOtherTypeAfterSamePicks();
   void AddOffer(LevelUpDataInfo offer);
   void AddHero(size_t candidateIndex, int maxHeroStep);
   void AddRandomHero();
   void AddRandomPassive();
-  int CountLastRepeats() const;  // returns how many of the last chosen offers were of the same kind
+  int CountLatestPicksOfSameType() const;  // returns how many of the last chosen offers were of the same kind
   bool IsFull() const { return offers_.size() >= maxOffers; }
   bool RollsStep2() const;  // returns at random whether a relic raises the next hero to step 2
 
   const InGameStage& stage_;
   const int level_;
-  const std::vector<LevelUpDataInfoType>& pickedTypes_;
+  const std::vector<LevelUpDataInfoType>& pickedOfferTypes_;
   const bool isMergeTutorialDone_;
   std::vector<Candidate> candidates_;       // the heroes that can still be offered
   std::vector<PassiveSkillType> passives_;  // the passive skills that can still be offered

@@ -66,10 +66,10 @@ std::vector<PassiveSkillType> InGameSkillController::GetEnableLevelUpPassiveSkil
     const bool isUselessInDungeon = type == Passive_ExpGainUp || type == Passive_BossBonusDamageUp;
     return !isUselessInDungeon || !Stage().IsResourceDungeon();
   };
-  std::vector<PassiveSkillType> offered;
+  std::vector<PassiveSkillType> offeredSkills;
   for (int type = 0; type <= int(Passive_HPRegenerationUp); ++type)
-    if (isOffered(PassiveSkillType(type))) offered.push_back(PassiveSkillType(type));
-  return offered;
+    if (isOffered(PassiveSkillType(type))) offeredSkills.push_back(PassiveSkillType(type));
+  return offeredSkills;
 }
 
 bool InGameSkillController::UseRetryCount() {

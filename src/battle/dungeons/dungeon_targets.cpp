@@ -30,7 +30,7 @@ void HPController_Monster_DungeonBoss::TakeDamage(const DamageSource& source, fl
   CurHP = std::max(CurHP, 0.f);
   UpdateFace();
   stage.Delegate->BossInfoChange.Execute();
-  ShowDamage(source, GetPointBeside(), damage, critical, instantDeath);
+  ShowDamage(source, GetRandomPointBesideBody(), damage, critical, instantDeath);
 }
 
 void HPController_Monster_DungeonBoss::UpdateFace() {
@@ -49,13 +49,13 @@ void HPController_Monster_DungeonBoss::Dead() {
 
 void HPController_Monster_DungeonBoss::ShowHitEffect() {
   const double now = GetWorld().time.game;
-  if (now - lastEffectTime_ < hitEffectDelay) return;
-  lastEffectTime_ = now;
+  if (now - lastHitEffectTime_ < hitEffectDelay) return;
+  lastHitEffectTime_ = now;
   if (hitEffectType != EffectType::None) EffectManager::Generate(hitEffectType, monster_->RandomPoint());
   if (hitClip) hitClip->Play();
 }
 
-Vec2 HPController_Monster_DungeonBoss::GetPointBeside() const {
+Vec2 HPController_Monster_DungeonBoss::GetRandomPointBesideBody() const {
   const Rect& body = Owner().Get<Collider>()->Bounds();
   const float heightRatio = GetRandom().Float(0.1f, 0.85f), distance = GetRandom().Float(0.2f, 1);
   const bool isLeft = GetRandom().Chance(0.5f);

@@ -28,8 +28,8 @@ class HPController_Monster_DungeonBoss : public HPController_Monster {
  private:
   void UpdateFace();
   void ShowHitEffect();
-  Vec2 GetPointBeside() const;
-  double lastEffectTime_ = -1;  // game seconds
+  Vec2 GetRandomPointBesideBody() const;
+  double lastHitEffectTime_ = -1;  // game seconds
   size_t faceIndex_ = 0;
 };
 

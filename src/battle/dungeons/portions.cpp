@@ -16,10 +16,10 @@ void InGameDropItemController_Dungeon::Clear() {
 void InGameDropItemController_Dungeon::SetDropItem() {
   const BattleSetup& setup = Stage().Setup;
   const Portion allRewards = DungeonRewards::GetRewards(setup.stageType, setup.stageNo, setup.stone);
-  nextPortion_ = 0;
-  dropped_.clear();
-  collected_.clear();
-  granted_.clear();
+  nextPortionIndex_ = 0;
+  droppedAmounts_.clear();
+  collectedAmounts_.clear();
+  grantedAmounts_.clear();
   portions_ = setup.stageType == StageType::Dungeon_Ingredient ? Split(allRewards) : std::vector{allRewards};
 }
 
@@ -36,8 +36,8 @@ std::vector<InGameDropItemController_Dungeon::Portion> InGameDropItemController_
         isLastPortion ? undistributedItems : undistributedItems > 0 && GetRandom().Float() < extraItemProbability;
     undistributedItems -= extraItems;
     for (int item = 0; item < itemsPerPortion + extraItems; ++item) {
-      const std::vector<CurrencyType> kinds = allRewards.Keys();
-      const CurrencyType type = GetRandom().Pick(kinds);
+      const std::vector<CurrencyType> remainingTypes = allRewards.Keys();
+      const CurrencyType type = GetRandom().Pick(remainingTypes);
       portions[size_t(index)][type] += 1;
       if ((allRewards[type] -= 1) <= 0) allRewards.erase(type);
     }
@@ -46,43 +46,43 @@ std::vector<InGameDropItemController_Dungeon::Portion> InGameDropItemController_
 }
 
 InGameDropItemController_Dungeon::Portion InGameDropItemController_Dungeon::GetPartOfNextPortion(float ratio) const {
-  if (nextPortion_ >= portions_.size()) return {};
-  if (ratio >= 1) return portions_[nextPortion_];
+  if (nextPortionIndex_ >= portions_.size()) return {};
+  if (ratio >= 1) return portions_[nextPortionIndex_];
   Portion partOfNext;
-  for (const auto& [type, amount] : portions_[nextPortion_]) {
+  for (const auto& [type, amount] : portions_[nextPortionIndex_]) {
     const BigInteger scaledAmount = Function::MoneyFormatter::ScaleToBigInteger(amount, std::max(ratio, 0.f));
     partOfNext[type] = std::min<BigInteger>(scaledAmount, amount - 1);  // never the whole amount
   }
   return partOfNext;
 }
 
-void InGameDropItemController_Dungeon::GrantPartOfNextPortion(float ratio) {
+void InGameDropItemController_Dungeon::GrantDropsAndPartOfNextPortion(float ratio) {
   Portion totalAmounts = GetPartOfNextPortion(ratio);
-  for (const auto& [type, amount] : dropped_) totalAmounts[type] += amount;
-  for (const auto& [type, amount] : totalAmounts) GrantUpTo(type, amount);
+  for (const auto& [type, amount] : droppedAmounts_) totalAmounts[type] += amount;
+  for (const auto& [type, amount] : totalAmounts) GrantUpToTotal(type, amount);
 }
 
 void InGameDropItemController_Dungeon::AddCurrency(CurrencyType type, const BigInteger& value) {
-  if (!dropped_.contains(type)) return InGameDropItemController::AddCurrency(type, value);
-  GrantUpTo(type, collected_[type] += value);
+  if (!droppedAmounts_.contains(type)) return InGameDropItemController::AddCurrency(type, value);
+  GrantUpToTotal(type, collectedAmounts_[type] += value);
 }
 
-void InGameDropItemController_Dungeon::GrantUpTo(CurrencyType type, const BigInteger& totalAmount) {
-  const BigInteger missingAmount = totalAmount - granted_[type];
+void InGameDropItemController_Dungeon::GrantUpToTotal(CurrencyType type, const BigInteger& totalAmount) {
+  const BigInteger missingAmount = totalAmount - grantedAmounts_[type];
   if (missingAmount <= 0) return;
-  granted_[type] = totalAmount;
+  grantedAmounts_[type] = totalAmount;
   InGameDropItemController::AddCurrency(type, missingAmount);
 }
 
 void InGameDropItemController_Dungeon::DropItem(MonsterController& monster, float ratio) {
   const Vec2 center = monster.GetCenter();
   for (const auto& [type, amount] : GetPartOfNextPortion(ratio)) {
-    dropped_[type] += amount;
+    droppedAmounts_[type] += amount;
     if (amount <= 0) continue;
     if (Function::IsIngredient(type))
       GenerateIngredient(type, amount.ToInt(), center + GetRandom().GetPointInCircle(0.5f));
     else
       DropInPieces(type, amount, center, 0.9f);
   }
-  ++nextPortion_;
+  ++nextPortionIndex_;
 }

@@ -16,9 +16,9 @@ class InGameDropItemController_Dungeon : public InGameDropItemController {
   void DropItem(MonsterController& monster, float ratio);
   // Grants all dropped loot, even if the player hasn't collected it yet. Also grants a part of the next monster's loot.
   // For example, `ratio` 0.5 grants half of it. No loot is granted twice.
-  void GrantPartOfNextPortion(float ratio);
+  void GrantDropsAndPartOfNextPortion(float ratio);
   void AddCurrency(CurrencyType type, const BigInteger& value) override;
-  const Portion& GetDroppedItems() const { return dropped_; }
+  const Portion& GetDroppedItems() const { return droppedAmounts_; }
   Portion GetPartOfNextPortion(float ratio) const;  // doesn't grant anything
 
   // Divides the loot at random into ten portions with nearly the same number of items.
@@ -26,9 +26,9 @@ class InGameDropItemController_Dungeon : public InGameDropItemController {
 
  private:
   // Grants more of this item, until the player has got `totalAmount` in this battle.
-  void GrantUpTo(CurrencyType type, const BigInteger& totalAmount);
+  void GrantUpToTotal(CurrencyType type, const BigInteger& totalAmount);
   std::vector<Portion> portions_;
   // The loot since the battle began: dropped by monsters, collected by the player, and already granted to him.
-  Portion dropped_, collected_, granted_;
-  size_t nextPortion_ = 0;
+  Portion droppedAmounts_, collectedAmounts_, grantedAmounts_;
+  size_t nextPortionIndex_ = 0;
 };

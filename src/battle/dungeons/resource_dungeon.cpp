@@ -70,7 +70,7 @@ void InGameStage_Dungeon::OnEnd(bool isClear) {
 
 void InGameStage_Dungeon::GrantRewardsSoFar() {
   if (auto* drops = dynamic_cast<InGameDropItemController_Dungeon*>(Drops))
-    drops->GrantPartOfNextPortion(GetTargetDamageRatio(*this));
+    drops->GrantDropsAndPartOfNextPortion(GetTargetDamageRatio(*this));
 }
 
 // Grants new rewards every second, so that the player keeps them if he closes the game during the battle.

@@ -62,8 +62,8 @@ void SkillFunction_CastCollider::FindMonsters() {
         hitColliders_.push_back(monster->Owner().Get<Collider>());
   Overlaps& overlaps = GetWorld().GetOverlaps();
   for (const Shape& shape : shapes) {
-    overlaps.FindInShape(shape, Owner().WorldMatrix(), overlaps.GetLayerMask("Enemy"), overlaps_);
-    for (Collider* other : overlaps_)
+    overlaps.FindInShape(shape, Owner().WorldMatrix(), overlaps.GetLayerMask("Enemy"), overlappingColliders_);
+    for (Collider* other : overlappingColliders_)
       if (std::find(hitColliders_.begin(), hitColliders_.end(), other) == hitColliders_.end())
         hitColliders_.push_back(other);
   }

@@ -37,6 +37,6 @@ class SkillFunction_CastCollider : public SkillFunction {
   Routine ReportMonsters();
   void FindMonsters();
   RoutineHandle routine_;
-  std::vector<Collider*> overlaps_;
+  std::vector<Collider*> overlappingColliders_;
   std::vector<Handle<Collider>> hitColliders_;
 };

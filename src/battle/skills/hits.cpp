@@ -54,7 +54,7 @@ void SkillFunction_OnHit::Execute() {
   if (upgrade->doesDamage)
     debuffPeriodCount_ += Skill->GetBonusCount(upgrade->durationUpgrade);
   else
-    debuffPeriodSeconds_ += Skill->GetUpgrade(upgrade->durationUpgrade);
+    debuffPeriodSeconds_ += Skill->GetUpgradeValue(upgrade->durationUpgrade);
 }
 
 // Debuffs without a strength, such as Stun, don't read the column of `debuffValueIndex`.
@@ -74,7 +74,7 @@ void SkillFunction_OnHit::Clear() {
 
 bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
   const InGameSkillController& skills = *InGameStage::Instance()->Skill;
-  const bool isCritical = skills.GetCriticalChance(Skill->GetUpgrade(Skill_CriticalRatio));
+  const bool isCritical = skills.GetCriticalChance(Skill->GetUpgradeValue(Skill_CriticalRatio));
   if (!monster || !monster->IsAlive()) {
     constexpr float shownDamage = 10, shownMaxHP = 100;  // an effect as for a weak hit
     if (!instantDeathHPRatioIndex)
@@ -83,7 +83,8 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
   }
   const float heroDamage = Skill->SkillDataInfo.Damage + (monster->IsBoss ? Skill->SkillDataInfo.BossAddDamage : 0);
   float damage = heroDamage * Skill->GetValue(damageIndex) / 100 * std::max(0.f, 100 - PenerateReduceRatio) / 100;
-  if (isCritical && damage > 0) damage *= skills.GetCriticalDamage(Skill->GetUpgrade(Skill_CriticalDamage)) * 0.01f;
+  if (isCritical && damage > 0)
+    damage *= skills.GetCriticalDamage(Skill->GetUpgradeValue(Skill_CriticalDamage)) * 0.01f;
   const Vec2 position = monster->GetClosetPosition(Owner().WorldPosition());
   if (damage > 0) monster->HP->TakeDamage(Skill->Caster, damage, isCritical);
   const bool isGoldenGoblin = monster->MonsterType == MonsterType::Event_GoldenGoblin;
@@ -93,7 +94,7 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
   SoundManager::ActiveSound(hitSoundType);
 
   const float instantDeathPercent = instantDeathHPRatioIndex ? Skill->GetValue(instantDeathHPRatioIndex) +
-                                                                   Skill->GetUpgrade(Skill_Upgrade_InstantDeath)
+                                                                   Skill->GetUpgradeValue(Skill_Upgrade_InstantDeath)
                                                              : 0;
   constexpr bool showsCritical = false, isInstantDeath = true;
   const bool canDieAtOnce = monster->HP->CurHP > 0 && !monster->IsBoss && !isGoldenGoblin;
@@ -107,7 +108,8 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
 float SkillFunction_OnHit::GetDebuffValue(float heroDamage) const {
   const DebuffUpgrade* upgrade = FindDebuffUpgrade(hitDebuffType);
   if (debuffValueIndex < 1 || !upgrade) return 0;
-  const float percent = Skill->GetValue(debuffValueIndex), bonusPercent = Skill->GetUpgrade(upgrade->strengthUpgrade);
+  const float percent = Skill->GetValue(debuffValueIndex),
+              bonusPercent = Skill->GetUpgradeValue(upgrade->strengthUpgrade);
   return upgrade->doesDamage ? heroDamage * percent / 100 * (1 + bonusPercent / 100) : percent + bonusPercent;
 }
 

@@ -38,7 +38,7 @@ void SkillFunction_Line::AddPoint(Vec2 point) {
   if (length > 1e-4f) path_.push_back({point, path_.back().distance + length});
 }
 
-Vec2 SkillFunction_Line::GetPoint(float distance) const {
+Vec2 SkillFunction_Line::GetPointAtDistance(float distance) const {
   if (path_.empty()) return Owner().WorldPosition();
   for (size_t i = 1; i < path_.size(); ++i)
     if (distance < path_[i].distance)
@@ -52,15 +52,15 @@ void SkillFunction_Line::SetLength(float rootDistance, float tipDistance) {
   const Matrix worldToLocal = Owner().WorldMatrix().Inverse();
   std::vector<Vec2>& points = collider_->EditShape().points;
   points.clear();
-  points.push_back(worldToLocal.TransformPoint(GetPoint(rootDistance)));
+  points.push_back(worldToLocal.TransformPoint(GetPointAtDistance(rootDistance)));
   if (isVisible) {
     for (const Point& point : path_)
       if (point.distance > rootDistance && point.distance < tipDistance)
         points.push_back(worldToLocal.TransformPoint(point.position));
-    points.push_back(worldToLocal.TransformPoint(GetPoint(tipDistance)));
+    points.push_back(worldToLocal.TransformPoint(GetPointAtDistance(tipDistance)));
   }
 
-  const float distancePerPiece = stretches ? Length() : pieceLength;
+  const float distancePerPiece = stretches ? PathLength() : pieceLength;
   const size_t pieceCount =
       !isVisible || distancePerPiece <= 0 || !piece ? 0 : size_t(std::ceil(tipDistance / distancePerPiece));
   while (pieces_.size() < pieceCount) pieces_.push_back(&CopyObject(*piece, Owner()));
@@ -71,29 +71,30 @@ void SkillFunction_Line::SetLength(float rootDistance, float tipDistance) {
     pieces_[i]->SetActive(isPieceVisible);
     if (isPieceVisible) StretchPiece(*pieces_[i], begin, end);
   }
-  if (root) root->SetWorldPosition(GetPoint(rootDistance));
-  if (tip) tip->SetWorldPosition(GetPoint(tipDistance));
+  if (root) root->SetWorldPosition(GetPointAtDistance(rootDistance));
+  if (tip) tip->SetWorldPosition(GetPointAtDistance(tipDistance));
 }
 
 // Stretches a piece of the line so that it reaches from `startDistance` to `endDistance` on the path.
 void SkillFunction_Line::StretchPiece(Object& pieceObject, float startDistance, float endDistance) const {
-  const Vec2 start = GetPoint(startDistance), offset = GetPoint(endDistance) - start;
+  const Vec2 start = GetPointAtDistance(startDistance), offset = GetPointAtDistance(endDistance) - start;
   const float ownerScale = Owner().WorldMatrix().TransformVector({1, 0}).Length();
   const float lengthScale = offset.Length() / pieceLength / ownerScale;
-  const float thicknessOfShortPiece = std::min(1.f, lengthScale * 1.5f);
+  const float thicknessScale = std::min(1.f, lengthScale * 1.5f);
   pieceObject.SetWorldPosition(start);
   pieceObject.SetRotation(AngleOf(offset));
-  pieceObject.SetScale({lengthScale, stretches ? piece->Scale().y : thicknessOfShortPiece});
+  pieceObject.SetScale({lengthScale, stretches ? piece->Scale().y : thicknessScale});
 }
 
 void SkillFunction_Line_Between::FixedStep(float seconds) {
   if (!left || !right) return;
   const Vec2 begin = left->WorldPosition(), end = right->WorldPosition();
-  const Vec2 center = (begin + end) / 2, previousCenter = (GetPoint(0) + GetPoint(Length())) / 2;
-  Appearance::GetOrAdd(Owner()).velocity = Length() > 0 ? (center - previousCenter) / seconds : Vec2();
+  const Vec2 center = (begin + end) / 2,
+             previousCenter = (GetPointAtDistance(0) + GetPointAtDistance(PathLength())) / 2;
+  Appearance::GetOrAdd(Owner()).velocity = PathLength() > 0 ? (center - previousCenter) / seconds : Vec2();
   BeginPath(begin);
   AddPoint(end);
-  SetLength(0, Length());
+  SetLength(0, PathLength());
 }
 
 // ---- growing ----
@@ -163,9 +164,9 @@ void SkillFunction_Line_Grow::FixedStep(float seconds) {
   if (phase_ == Phase::Disappearing)
     rootDistance_ = std::min(tipDistance_, rootDistance_ + speed_ * withdrawSpeed * seconds);
   else
-    tipDistance_ = std::min(Length(), tipDistance_ + speed_ * seconds);
+    tipDistance_ = std::min(PathLength(), tipDistance_ + speed_ * seconds);
   SetLength(rootDistance_, tipDistance_);
-  const bool isFullyGrown = durationIndex ? remainingTime_ <= 0 : tipDistance_ >= Length();
+  const bool isFullyGrown = durationIndex ? remainingTime_ <= 0 : tipDistance_ >= PathLength();
   if (phase_ == Phase::Growing && isFullyGrown) {
     phase_ = Phase::Staying;
     remainingTime_ = Skill->GetValue(returnTimeIndex);

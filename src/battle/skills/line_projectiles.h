@@ -24,10 +24,10 @@ class SkillFunction_Line : public SkillFunction {
   void AddPoint(Vec2 point);
   // Sets the section of the path that the line covers. The parameters are distances from the path's start.
   void SetLength(float rootDistance, float tipDistance);
-  float Length() const { return path_.empty() ? 0 : path_.back().distance; }
+  float PathLength() const { return path_.empty() ? 0 : path_.back().distance; }
   Collider* collider_ = nullptr;
 
-  Vec2 GetPoint(float distance) const;  // returns the point at this distance from the path's start
+  Vec2 GetPointAtDistance(float distance) const;  // returns the point at this distance from the path's start
 
  private:
   struct Point {

@@ -88,12 +88,12 @@ void SkillFunction_Move::SetDirection(Vec2 direction) {
 void SkillFunction_Move::SetVelocity(Vec2 direction) {
   if (angleOffset != 0) direction = Matrix::Compose({}, angleOffset, {1, 1}).TransformVector(direction);
   velocity_ = direction.Normalized() * speed_;
-  FaceAlong(velocity_);
+  ShowVelocity(velocity_);
 }
 
-void SkillFunction_Move::FaceAlong(Vec2 velocity) {
+void SkillFunction_Move::ShowVelocity(Vec2 velocity) {
   appearance_->velocity = velocity;
-  if (velocity != Vec2()) LookTo(velocity);
+  if (velocity != Vec2()) TurnTo(velocity);
 }
 
 void SkillFunction_Move::SetTarget(MonsterController& monster) {
@@ -118,7 +118,7 @@ void SkillFunction_Move::MoveTo(Vec2 position, float stepSeconds) {
   const Vec2 offset = position - Owner().WorldPosition();
   appearance_->velocity = offset / stepSeconds;
   Owner().SetWorldPosition(position);
-  if (offset.SquaredLength() >= 1e-10f) LookTo(offset);
+  if (offset.SquaredLength() >= 1e-10f) TurnTo(offset);
 }
 
 void SkillFunction_Move::StopAndReportArrived() {
@@ -129,12 +129,12 @@ void SkillFunction_Move::StopAndReportArrived() {
 
 // Rotates the object so that it points in this direction. An object that flies to the left is also mirrored, so that
 // its picture isn't upside down.
-void SkillFunction_Move::LookTo(Vec2 direction) {
+void SkillFunction_Move::TurnTo(Vec2 direction) {
   if (!lookRotate) return;
   constexpr float maxUnmirroredAngle = 90.5f;  // a bit more than 90 degrees (straight up), because of rounding errors
-  const float angle = AngleOf(direction), height = std::abs(Owner().Scale().y);
+  const float angle = AngleOf(direction), scaleY = std::abs(Owner().Scale().y);
   Owner().SetRotation(angle);
-  Owner().SetScale({Owner().Scale().x, std::abs(angle) > maxUnmirroredAngle ? -height : height});
+  Owner().SetScale({Owner().Scale().x, std::abs(angle) > maxUnmirroredAngle ? -scaleY : scaleY});
 }
 
 void SkillFunction_Move_Electic::SetTarget(MonsterController& monster) {
@@ -191,46 +191,46 @@ void SkillFunction_Move_Curve::Execute() {
   const float bendDistance = GetRandom().Float(middleRangeX.x, middleRangeX.y);
   const Vec2 controlPoint = start + offset * 0.5f + bendDirection * bendDistance;
   path_ = {start, controlPoint, target};
-  length_ = GetCurveLength(path_);
+  pathLength_ = GetCurveLength(path_);
   flownDistance_ = 0;
   endDirection_ = (target - controlPoint).Normalized();
   if (endDirection_ == Vec2()) endDirection_ = {0, 1};
-  FaceAlong(GetStartVelocity(path_, length_) * (speedCurve.GetValue(0) * speed_));
+  ShowVelocity(GetStartVelocity(path_, pathLength_) * (speedCurve.GetValue(0) * speed_));
   if (targetRange != Vec2()) Skill->PickTarget(targetRange);  // the target of the next projectile
 }
 
 void SkillFunction_Move_Curve::Advance(float seconds) {
-  const float progress = length_ > 0 ? flownDistance_ / length_ : 1;
+  const float progress = pathLength_ > 0 ? flownDistance_ / pathLength_ : 1;
   flownDistance_ += speedCurve.GetValue(progress) * speed_ * seconds;
-  if (flownDistance_ < length_)
-    MoveTo(GetCurvePoint(path_, flownDistance_ / length_), seconds);
+  if (flownDistance_ < pathLength_)
+    MoveTo(GetCurvePoint(path_, flownDistance_ / pathLength_), seconds);
   else
-    MoveTo(path_[2] + endDirection_ * (flownDistance_ - length_), seconds);
+    MoveTo(path_[2] + endDirection_ * (flownDistance_ - pathLength_), seconds);
 }
 
 void SkillFunction_Move_Boomerang::Execute() {
   if (!ReadSpeedOrFail()) return;
   isReturning_ = false;
   SetBezier(Skill->CasterPosition, Skill->TargetPosition + Vec2{width, 0}, Skill->TargetPosition);
-  FaceAlong(GetStartVelocity(path_, length_) * (speedCurve.GetValue(0) * speed_));
+  ShowVelocity(GetStartVelocity(path_, pathLength_) * (speedCurve.GetValue(0) * speed_));
 }
 
 void SkillFunction_Move_Boomerang::SetBezier(Vec2 start, Vec2 controlPoint, Vec2 end) {
   path_ = {start, controlPoint, end};
-  length_ = GetCurveLength(path_);
+  pathLength_ = GetCurveLength(path_);
   flownDistance_ = 0;
 }
 
 void SkillFunction_Move_Boomerang::Advance(float seconds) {
-  const float progress = length_ > 0 ? flownDistance_ / length_ : 1;
+  const float progress = pathLength_ > 0 ? flownDistance_ / pathLength_ : 1;
   flownDistance_ += speedCurve.GetValue(isReturning_ ? 1 - progress : progress) * speed_ * seconds;
-  if (flownDistance_ < length_) return MoveTo(GetCurvePoint(path_, flownDistance_ / length_), seconds);
+  if (flownDistance_ < pathLength_) return MoveTo(GetCurvePoint(path_, flownDistance_ / pathLength_), seconds);
   MoveTo(path_[2], seconds);
   if (isReturning_) return Notify(SkillEvent::End);
   isReturning_ = true;
-  const float distancePastTarget = flownDistance_ - length_;
-  const Vec2 target = path_[2], hero = path_[0];
-  SetBezier(target, target - Vec2{width, 0}, hero);
+  const float distancePastTarget = flownDistance_ - pathLength_;
+  const Vec2 target = path_[2], heroPosition = path_[0];
+  SetBezier(target, target - Vec2{width, 0}, heroPosition);
   flownDistance_ = distancePastTarget;
   Notify(SkillEvent::Arrived);
 }
@@ -243,7 +243,7 @@ void SkillFunction_Move_GoToTarget::Execute() {
   targetPosition_ = Owner().WorldPosition();
   Owner().SetWorldPosition(targetPosition_ + Vec2{GetRandom().Float(randomPos.min.x, randomPos.max.x),
                                                   GetRandom().Float(randomPos.min.y, randomPos.max.y)});
-  FaceAlong((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
+  ShowVelocity((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_GoToTarget::Advance(float seconds) {
@@ -260,7 +260,7 @@ void SkillFunction_Move_Parabola::Execute() {
   end_ = landsAheadOfMonster ? GetPointAheadOfMonster() : Skill->TargetPosition;
   flightSeconds_ = (end_ - start_).Length() / speed_;
   elapsedSeconds_ = 0;
-  if (flightSeconds_ > 0) FaceAlong((end_ - start_ + Vec2{0, 4 * height}) / flightSeconds_);
+  if (flightSeconds_ > 0) ShowVelocity((end_ - start_ + Vec2{0, 4 * height}) / flightSeconds_);
 }
 
 // Returns the point where this projectile lands. The projectiles of a cast are spread over all monsters.
@@ -276,7 +276,7 @@ Vec2 SkillFunction_Move_Parabola::GetPointAheadOfMonster() const {
   const bool isStanding = monster.Status->MoveSpeed() <= 0 || monster.Attack->ActiveAttack;
   if (isAimedAtMonster && isStanding)
     return monster.GetClosetPosition({monster.RandomPoint().x, monster.GetFeetPosition().y});
-  const float multiple = float(index) * goldenRatio, progressToWall = multiple - std::floor(multiple);
+  const float goldenMultiple = float(index) * goldenRatio, progressToWall = goldenMultiple - std::floor(goldenMultiple);
   const bool hasRandomX = !isAimedAtMonster;
   return monster.Move->GetPointAhead(progressToWall, hasRandomX);
 }
@@ -292,13 +292,13 @@ void SkillFunction_Move_Trace::Execute() {
   if (!ReadSpeedOrFail()) return;
   target_ = Skill->TargetUnit;
   targetPosition_ = Skill->TargetPosition;
-  FaceAlong(((target_ ? target_->GetCenter() : targetPosition_) - Owner().WorldPosition()).Normalized() * speed_);
+  ShowVelocity(((target_ ? target_->GetCenter() : targetPosition_) - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_Trace::SetTarget(MonsterController& monster) {
   target_ = monster;
   targetPosition_ = monster.GetCenter();
-  FaceAlong((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
+  ShowVelocity((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_Trace::Advance(float seconds) {

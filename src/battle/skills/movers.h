@@ -46,9 +46,9 @@ class SkillFunction_Move : public SkillFunction {
   virtual void Advance(float seconds);
   void MoveTo(Vec2 position, float stepSeconds);  // moves and turns the object; called in each fixed step
   void StopAndReportArrived();
-  void LookTo(Vec2 direction);
+  void TurnTo(Vec2 direction);
   // Rotates the object so that it points in the direction of `velocity`, and smooths the movement between fixed steps.
-  void FaceAlong(Vec2 velocity);
+  void ShowVelocity(Vec2 velocity);
   bool ReadSpeedOrFail();  // returns false and ends the cast if the skill has no speed
   Vec2 initialPosition_;   // the object's position in the template
   Vec2 velocity_;
@@ -111,7 +111,7 @@ class SkillFunction_Move_Curve : public SkillFunction_Move {
  private:
   std::array<Vec2, 3> path_;
   Vec2 endDirection_;  // the direction of flight after the target
-  float length_ = 0, flownDistance_ = 0;
+  float pathLength_ = 0, flownDistance_ = 0;
 };
 
 // Flies in a loop to the target position and back to the hero. Reports the event Arrived at the target, and End at the
@@ -130,7 +130,7 @@ class SkillFunction_Move_Boomerang : public SkillFunction_Move {
  private:
   void SetBezier(Vec2 start, Vec2 controlPoint, Vec2 end);
   std::array<Vec2, 3> path_;
-  float length_ = 0, flownDistance_ = 0;
+  float pathLength_ = 0, flownDistance_ = 0;
   bool isReturning_ = false;
 };
 

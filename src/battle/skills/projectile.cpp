@@ -48,7 +48,7 @@ void SkillFunction_Copy::Execute() {
   hitCount_ = 0;
   remainingHits_ = penetrationHitCountIndex ? Skill->GetCount(penetrationHitCountIndex) : 1;
   remainingHits_ += Skill->GetBonusCount(UpgradeAbilityType::Skill_PenetrateCount);
-  const float explosionScale = Skill->GetUpgrade(UpgradeAbilityType::Skill_Boom);
+  const float explosionScale = Skill->GetUpgradeValue(UpgradeAbilityType::Skill_Boom);
   canExplode_ = boomObject && (boom || explosionScale > 0);
   if (canExplode_) boomObject->SetScale(explosionScale > 0 ? explosionScale : 1);
   for (ProjectileRule& rule : rules) rule.eventCount = 0;
@@ -228,5 +228,5 @@ void SkillFunction_Copy::OnCollision(MonsterController* monster, SkillFunction_O
   if (const float damageReductionPercent = Skill->GetValue(penetrationDamageReduceIndex); damageReductionPercent > 0)
     hit.PenerateReduceRatio += damageReductionPercent * (100 - hit.PenerateReduceRatio) / 100;
   if (hasHitMonster) ++hitCount_;
-  if (isLastHit && hasHitMonster) ReturnFromHit();
+  if (isLastHit && hasHitMonster) ReturnAfterLastHit();
 }

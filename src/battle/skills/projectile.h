@@ -84,7 +84,7 @@ class SkillFunction_Copy : public SkillFunction {
   Part* Find() const;
   // Ends the projectile after its last hit. The projectile fades out if it has hit several monsters. Otherwise it
   // disappears immediately.
-  void ReturnFromHit() { CopyReturn(hitCount_ > 1 ? ProjectileEnd::Fades : ProjectileEnd::AtOnce); }
+  void ReturnAfterLastHit() { CopyReturn(hitCount_ > 1 ? ProjectileEnd::Fades : ProjectileEnd::AtOnce); }
   Object* currentPhase_ = nullptr;  // null before the first phase
   int hitCount_ = 0;                // how many monsters this projectile has hit so far
 

@@ -37,7 +37,7 @@ void SkillController::Generate(const std::string& skillName, const SkillCast& ca
   if (origin == SkillOrigin::WallFront)
     position = {TargetPosition.x, InGameStage::Instance()->Wall->GetFrontY() - 0.18f};
   Owner().SetWorldPosition(position);
-  const float rangeFactor = GetUpgrade(UpgradeAbilityType::Skill_Range);
+  const float rangeFactor = GetUpgradeValue(UpgradeAbilityType::Skill_Range);
   Owner().SetScale(templateScale_ * (rangeFactor > 0 ? rangeFactor : 1));
   if (!SkillDataInfo.SkillData) Fail("has no row");
   if (!spawner_) Fail("has no SkillFunction_CopyExecute");
@@ -71,7 +71,7 @@ MonsterController* SkillController::PickTarget(Vec2 targetRange) {
 void SkillController::Fail(std::string_view reason) {
   if (std::exchange(hasFailed_, true)) return;
   const std::string error = fmt::format("skill {} {}", SkillName(), reason);
-  if (InGameSkillManager::Instance()->RememberError(error)) LogWarning("{}", error);
+  if (InGameSkillManager::Instance()->RememberIfNew(error)) LogWarning("{}", error);
 }
 
 void SkillController::Frame(float seconds) {
@@ -102,12 +102,14 @@ float SkillController::GetValue(int column) const {
 int SkillController::GetCount(int column) const {
   return SkillDataInfo.SkillData ? SkillDataInfo.SkillData->GetValueInt(column) : 0;
 }
-float SkillController::GetUpgrade(UpgradeAbilityType type) const {
+float SkillController::GetUpgradeValue(UpgradeAbilityType type) const {
   if (!SkillDataInfo.UpgradeDataDictionary) return 0;
   const auto found = SkillDataInfo.UpgradeDataDictionary->find(type);
   return found == SkillDataInfo.UpgradeDataDictionary->end() ? 0 : found->second;
 }
-int SkillController::GetBonusCount(UpgradeAbilityType type) const { return Function::RoundToInt(GetUpgrade(type)); }
+int SkillController::GetBonusCount(UpgradeAbilityType type) const {
+  return Function::RoundToInt(GetUpgradeValue(type));
+}
 
 // ---- pools ----
 
@@ -126,7 +128,7 @@ bool InGameSkillManager::LoadTemplate(const std::string& skillName) {
 SkillController* InGameSkillManager::Generate(CharacterType characterType, int step, bool isUpgraded,
                                               const SkillCast& cast) {
   const int nameKey = int(characterType) * 10 + step * 2 + (isUpgraded ? 1 : 0);
-  std::string& skillName = names_[nameKey];
+  std::string& skillName = templateNamesByKey_[nameKey];
   if (skillName.empty()) {
     skillName = GetSkillTemplateName(characterType, step);
     const std::vector<std::string> templateNames = FindAssetNames("templates/skills");
@@ -160,7 +162,7 @@ bool InGameSkillManager::TryAddSpark() {
   constexpr double interval = 0.1;
   constexpr int maxSparks = 10;
   const double now = GetWorld().time.real;
-  const bool isIntervalOver = now - rateLimitStart_ >= interval || now < rateLimitStart_;
-  if (isIntervalOver) rateLimitStart_ = now, sparkCount_ = 0;
+  const bool isIntervalOver = now - sparkIntervalStart_ >= interval || now < sparkIntervalStart_;
+  if (isIntervalOver) sparkIntervalStart_ = now, sparkCount_ = 0;
   return ++sparkCount_ <= maxSparks;
 }

@@ -56,10 +56,10 @@ class SkillController : public PoolItem {
   ::SkillDataInfo SkillDataInfo;
   SkillState State = SkillState::None;
 
-  float GetValue(int column) const;                  // returns the value of this column in the skill's row; 1: Value01
-  int GetCount(int column) const;                    // returns the same value, rounded
-  float GetUpgrade(UpgradeAbilityType type) const;   // returns the bonus from awakenings and relics
-  int GetBonusCount(UpgradeAbilityType type) const;  // returns the same value, rounded
+  float GetValue(int column) const;  // returns the value of this column in the skill's row; 1: Value01
+  int GetCount(int column) const;    // returns the same value, rounded
+  float GetUpgradeValue(UpgradeAbilityType type) const;  // returns the bonus from awakenings and relics
+  int GetBonusCount(UpgradeAbilityType type) const;      // returns the same value, rounded
 
   // Moves TargetPosition to a random monster, and returns the monster. Returns null if no monster is in range.
   // `targetRange` selects a part of the monsters: {0, 0.5} is the half that came into range first.
@@ -109,7 +109,7 @@ class InGameSkillManager : public SceneSingleton<InGameSkillManager> {
   void Clear() { pool_.Clear(); }
 
   // Returns false if this error was already logged.
-  bool RememberError(const std::string& error) { return reportedErrors_.insert(error).second; }
+  bool RememberIfNew(const std::string& error) { return reportedErrors_.insert(error).second; }
 
   // Returns whether a hit may show its effect. The number of effects in each tenth of a second is limited.
   bool TryAddSpark();
@@ -118,9 +118,9 @@ class InGameSkillManager : public SceneSingleton<InGameSkillManager> {
   bool LoadTemplate(const std::string& skillName);
   void LimitCasts(const SkillController& skill);  // ends the oldest cast if there are more than `maxCasts`
   PoolDictionary<std::string, SkillController> pool_;
-  std::unordered_map<std::string, bool> hasTemplate_;  // by skill name
-  std::unordered_map<int, std::string> names_;         // by hero, step and whether the skill is upgraded
+  std::unordered_map<std::string, bool> hasTemplate_;        // by skill name
+  std::unordered_map<int, std::string> templateNamesByKey_;  // by hero, step and whether the skill is upgraded
   std::set<std::string> reportedErrors_;
-  double rateLimitStart_ = 0;  // the start of the present tenth of a second, in real seconds
-  int sparkCount_ = 0;         // the effects that have begun since rateLimitStart_
+  double sparkIntervalStart_ = 0;  // the start of the present tenth of a second, in real seconds
+  int sparkCount_ = 0;             // the effects that have begun since sparkIntervalStart_
 };

@@ -19,22 +19,22 @@ COMPONENT(SkillFunction_HoldClock)
 
 void SkillFunction_Copy_Leap::Execute() {
   SkillFunction_Copy::Execute();
-  remainingJumps_ =
+  remainingLeaps_ =
       (reflectIndex ? Skill->GetCount(reflectIndex) : 1) + Skill->GetBonusCount(UpgradeAbilityType::Skill_ReboundCount);
 }
 
 void SkillFunction_Copy_Leap::OnCollision(MonsterController* monster, SkillFunction_OnHit& hit) {
-  const auto* jumpMover = Find<SkillFunction_Move_Trace>();
-  const bool isJumping = jumpMover != nullptr;
-  if (isJumping) monster = jumpMover->Target();
+  const auto* leapMover = Find<SkillFunction_Move_Trace>();
+  const bool isLeaping = leapMover != nullptr;
+  if (isLeaping) monster = leapMover->Target();
   const bool hasHitMonster = hit.OnHit(monster);
   // Before its first jump, the projectile flies past dead monsters. A jump ends at its target, even if the target is
   // dead.
-  if (!hasHitMonster && !isJumping) return;
+  if (!hasHitMonster && !isLeaping) return;
   ++hitCount_;
-  const bool canJump = remainingJumps_-- > 0 && leap;
-  MonsterController* nextMonster = canJump ? GetNearMonster(monster) : nullptr;
-  if (!nextMonster) return ReturnFromHit();
+  const bool canLeap = remainingLeaps_-- > 0 && leap;
+  MonsterController* nextMonster = canLeap ? GetNearMonster(monster) : nullptr;
+  if (!nextMonster) return ReturnAfterLastHit();
   if (leap.Get() != currentPhase_) BeginPhase(leap.Get());
   if (auto* nextMover = Find<SkillFunction_Move>()) nextMover->SetTarget(*nextMonster);
 }
@@ -66,7 +66,7 @@ void SkillFunction_Copy_Buff::Execute() {
   SkillFunction_Copy::Execute();
   RemoveBuff();
   remainingTime_ = Skill->GetValue(buffTimeIndex);
-  const float bonusPercent = Skill->GetValue(buffValueIndex) + Skill->GetUpgrade(UpgradeAbilityType::Skill_Buff);
+  const float bonusPercent = Skill->GetValue(buffValueIndex) + Skill->GetUpgradeValue(UpgradeAbilityType::Skill_Buff);
   const int heroCount = std::max(0, Skill->GetCount(targetCountIndex));
   for (CharacterController* hero : InGameStage::Instance()->Board->GetCharacterController(heroCount)) {
     hero->Buff->AddBuff(buffType, Id(), bonusPercent);

@@ -21,7 +21,7 @@ class SkillFunction_Copy_Leap : public SkillFunction_Copy {
 
  private:
   MonsterController* GetNearMonster(const MonsterController* previousMonster);  // returns null if there is none
-  int remainingJumps_ = 0;
+  int remainingLeaps_ = 0;
   std::vector<Collider*> foundColliders_;
 };
 

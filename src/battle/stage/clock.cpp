@@ -15,17 +15,17 @@
 COMPONENT(InGameTimeController)
 
 namespace {
-constexpr float speeds[] = {1, 1.5f, 2, 3, 4, 5, 6};
+constexpr float battleSpeeds[] = {1, 1.5f, 2, 3, 4, 5, 6};
 constexpr float boxCountdownTime = 30;  // the screen shows a countdown for the last 30 seconds until a box appears
 constexpr int fastMusicTime = 10;       // the music is faster in the last 10 seconds of a resource dungeon
 
 // Returns the game speed for `speedStep`, the saved setting from 1 to 7. The settings 4 and 7 need the item
 // InGameSpeedX3. Without this item, their speed is 1.
 float GetAvailableSpeed(int speedStep) {
-  if (speedStep < 1 || speedStep > int(std::size(speeds))) return 1;
+  if (speedStep < 1 || speedStep > int(std::size(battleSpeeds))) return 1;
   const bool needsItem = speedStep == 4 || speedStep == 7;
   const bool hasItem = UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InGameSpeedX3);
-  return needsItem && !hasItem ? 1 : speeds[speedStep - 1];
+  return needsItem && !hasItem ? 1 : battleSpeeds[speedStep - 1];
 }
 }  // namespace
 
@@ -64,7 +64,7 @@ void InGameTimeController::SetGameState(InGameState command) {
     case InGameState::GameStart:
       GameStart = TimeFlow = TimeFlow_Skill = true;
       CurrentTime = 0;
-      OnSecondsPassed(-1, 0);
+      RunSecondsAfter(-1, 0);
       return SetTimeScale();
     case InGameState::GamePause: return SetPause(true);
     case InGameState::GameContinue: return SetPause(false);
@@ -106,9 +106,10 @@ void InGameTimeController::UpdateMute() {
 void InGameTimeController::ChangeTimeScale() {
   const bool hasItem = UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InGameSpeedX3);
   const int maxSpeedStep = hasItem ? 4 : 3;
-  const int speedStep = int(std::find(std::begin(speeds), std::end(speeds), timeScale_) - std::begin(speeds)) + 1;
+  const int speedStep =
+      int(std::find(std::begin(battleSpeeds), std::end(battleSpeeds), timeScale_) - std::begin(battleSpeeds)) + 1;
   const int nextSpeedStep = speedStep < maxSpeedStep ? speedStep + 1 : 1;
-  timeScale_ = speeds[nextSpeedStep - 1];
+  timeScale_ = battleSpeeds[nextSpeedStep - 1];
   UserDataManager::SetBattleSpeedStep(nextSpeedStep);
   SetTimeScale();
   Stage().Delegate->TimeScaleInfoChange.Execute();
@@ -140,13 +141,13 @@ void InGameTimeController::Frame(float seconds) {
   if (!TimeFlow_Skill) return;
   const int previousSecond = int(CurrentTime);
   CurrentTime += seconds;
-  OnSecondsPassed(previousSecond, int(CurrentTime));
-  NotifyAlarms();
+  RunSecondsAfter(previousSecond, int(CurrentTime));
+  UpdateRushHourAndBoxTimer();
   if (GameStart) EndIfTimeIsUp();
 }
 
 // Updates the display of the rush hour and of the countdown to the next box.
-void InGameTimeController::NotifyAlarms() {
+void InGameTimeController::UpdateRushHourAndBoxTimer() {
   if (wasRushHour_ || IsRushHour()) Stage().Delegate->RushHourInfoChange.Execute();
   wasRushHour_ = IsRushHour();
   if (nextBoxIndex_ < boxTimes_.size() && CurrentTime >= boxTimes_[nextBoxIndex_] - boxCountdownTime) {
@@ -156,18 +157,18 @@ void InGameTimeController::NotifyAlarms() {
 }
 
 // Starts the monster waves of each second since the previous frame. A slow frame can last several seconds.
-void InGameTimeController::OnSecondsPassed(int previousSecond, int presentSecond) {
-  if (presentSecond <= previousSecond) return;
-  for (int second = previousSecond + 1; second <= presentSecond; ++second) Stage().Spawner->ActiveSpawnWave(second);
+void InGameTimeController::RunSecondsAfter(int previousSecond, int lastSecond) {
+  if (lastSecond <= previousSecond) return;
+  for (int second = previousSecond + 1; second <= lastSecond; ++second) Stage().Spawner->ActiveSpawnWave(second);
   Stage().Delegate->TimeInfoChange.Execute();
   const int fastMusicStart = Stage().Info->Time - fastMusicTime;
-  const bool startsFastMusic = previousSecond < fastMusicStart && presentSecond >= fastMusicStart;
+  const bool startsFastMusic = previousSecond < fastMusicStart && lastSecond >= fastMusicStart;
   if (Stage().IsResourceDungeon() && startsFastMusic && SoundManager::IsInstance())
     SoundManager::Instance()->SpeedUpBGM();
   constexpr int secondsBetweenReports = 30;
-  if (presentSecond % secondsBetweenReports == 0)
+  if (lastSecond % secondsBetweenReports == 0)
     Analytics::LogDesignEvent(
-        fmt::format("StageProgress:{}:{}:{:03}", Stage().Setup.chapterNo, Stage().Setup.stageNo, presentSecond));
+        fmt::format("StageProgress:{}:{}:{:03}", Stage().Setup.chapterNo, Stage().Setup.stageNo, lastSecond));
 }
 
 void InGameTimeController::EndIfTimeIsUp() {

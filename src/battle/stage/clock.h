@@ -38,8 +38,8 @@ class InGameTimeController : public InGameStageObject {
 
  private:
   void UpdateMute();
-  void NotifyAlarms();
-  void OnSecondsPassed(int previousSecond, int presentSecond);
+  void UpdateRushHourAndBoxTimer();
+  void RunSecondsAfter(int previousSecond, int lastSecond);
   void EndIfTimeIsUp();
   std::vector<float> boxTimes_;  // the seconds of the battle in which the boxes with a countdown appear
   size_t nextBoxIndex_ = 0;      // in boxTimes_

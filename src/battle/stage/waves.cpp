@@ -16,8 +16,8 @@
 
 COMPONENT(InGameMonsterSpawnController)
 
-constexpr float alarmTime = 2;      // how long a boss or a rush hour is announced on the screen, in seconds
-constexpr int rushHourLength = 30;  // seconds
+constexpr float alarmTime = 2;       // how long a boss or a rush hour is announced on the screen, in seconds
+constexpr int rushHourSeconds = 30;  // seconds
 
 const Table_InGameStage_Wave::Schedule& InGameMonsterSpawnController::Schedule() const {
   return Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveInfo->SpawnInfoIndex);
@@ -45,27 +45,28 @@ void InGameMonsterSpawnController::ReadSchedule() {
     LogError("stage {}: there are no waves {}", Stage().WaveInfo->Name(), Stage().WaveInfo->SpawnInfoIndex);
   for (const auto& [spawnSecond, spawnRows] : Schedule())
     for (const InGameStageSpawnInfoData* spawnRow : spawnRows) {
-      LogRowErrors(*spawnRow);
+      LogSpawnRowErrors(*spawnRow);
       AllMonsterCount += spawnRow->SpawnCount * spawnRow->SpawnRepeat;
       const bool willBossAppear = spawnRow->Boss && spawnRow->SpawnRepeat > 0;
       if (willBossAppear) ++RemainBossCount;
       if (spawnRow->RushHour)
-        rushHourStarts_.push_back(spawnSecond - rushHourLength);  // the rush hour ends with this wave
+        rushHourStarts_.push_back(spawnSecond - rushHourSeconds);  // the rush hour ends with this wave
     }
 }
 
-void InGameMonsterSpawnController::LogRowErrors(const InGameStageSpawnInfoData& row) const {
-  if (row.No != 0 && !monsterTypes_.contains(row.No))
-    LogError("waves {}, {}:{:02}: there is no monster {}", row.Index, row.Min, row.Sec, row.No);
-  if (!row.BoxReward.empty() && !Table_Skill::Instance()->GetHiddenBoxData(row.BoxReward))
-    LogError("waves {}, {}:{:02}: there is no box \"{}\"", row.Index, row.Min, row.Sec, row.BoxReward);
+void InGameMonsterSpawnController::LogSpawnRowErrors(const InGameStageSpawnInfoData& spawnRow) const {
+  if (spawnRow.No != 0 && !monsterTypes_.contains(spawnRow.No))
+    LogError("waves {}, {}:{:02}: there is no monster {}", spawnRow.Index, spawnRow.Min, spawnRow.Sec, spawnRow.No);
+  if (!spawnRow.BoxReward.empty() && !Table_Skill::Instance()->GetHiddenBoxData(spawnRow.BoxReward))
+    LogError("waves {}, {}:{:02}: there is no box \"{}\"", spawnRow.Index, spawnRow.Min, spawnRow.Sec,
+             spawnRow.BoxReward);
 }
 
 void InGameMonsterSpawnController::Clear() {
   Stage().Delegate->BossInfoChange.ResetDelegate();
   EnableSpawn = BossHour = false;
   rushHourStarts_.clear();
-  startedSeconds_.clear();
+  startedWaveSeconds_.clear();
   groups_.clear();
   for (BoxObject* box : boxes_) InGameExpManager::Instance()->Return(*box);
   boxes_.clear();
@@ -99,9 +100,10 @@ std::vector<MonsterType> InGameMonsterSpawnController::GetOrdinaryMonsterTypes()
 void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
   if (!IsEnabled()) return;
   const auto* rows = Schedule().Find(second);
-  const bool wasStarted = std::find(startedSeconds_.begin(), startedSeconds_.end(), second) != startedSeconds_.end();
+  const bool wasStarted =
+      std::find(startedWaveSeconds_.begin(), startedWaveSeconds_.end(), second) != startedWaveSeconds_.end();
   if (rows && !wasStarted) {
-    startedSeconds_.push_back(second);
+    startedWaveSeconds_.push_back(second);
     for (const InGameStageSpawnInfoData* row : *rows) {
       if (row->ClearMonster) {
         EffectManager::Generate(EffectType::ClearMonster);
@@ -122,7 +124,7 @@ void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
       std::find(rushHourStarts_.begin(), rushHourStarts_.end(), second) != rushHourStarts_.end();
   if (!startsRushHour) return;
   Stage().Time->RushHourStartTime = float(second);
-  Stage().Time->RushHourEndTime = float(second + rushHourLength);
+  Stage().Time->RushHourEndTime = float(second + rushHourSeconds);
   Stage().Exp->DelayChoices(alarmTime);
   Stage().Events.rushHourStarted.Emit();
 }
@@ -130,14 +132,15 @@ void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
 void InGameMonsterSpawnController::Frame(float seconds) {
   if (!EnableSpawn || !Stage().Time->TimeFlow_Skill) return;
   for (size_t i = 0; i < groups_.size(); ++i) {
-    groups_[i].countdown -= seconds;
+    groups_[i].secondsToNextSpawn -= seconds;
     SpawnDueMonsters(groups_[i]);
   }
   std::erase_if(groups_, [](const SpawnGroup& group) { return group.remainingRepeats <= 0; });
 }
 
 void InGameMonsterSpawnController::SpawnDueMonsters(SpawnGroup& group) {
-  for (; group.remainingRepeats > 0 && group.countdown <= 0; group.countdown += group.row->SpawnInterval) {
+  for (; group.remainingRepeats > 0 && group.secondsToNextSpawn <= 0;
+       group.secondsToNextSpawn += group.row->SpawnInterval) {
     --group.remainingRepeats;
     GenerateMonsterGroup(*group.row);
   }
@@ -202,18 +205,18 @@ bool InGameMonsterSpawnController::IsFieldFull() const {
 
 void InGameMonsterSpawnController::ShowHiddenMonsters(bool ignoresLimit) {
   while (!hiddenMonsters_.empty() && (ignoresLimit || !IsFieldFull())) {
-    const Handle<MonsterController> next = hiddenMonsters_.front();
+    const Handle<MonsterController> nextMonster = hiddenMonsters_.front();
     hiddenMonsters_.pop_front();
-    if (!next) continue;
-    next->Owner().SetActive(true);
+    if (!nextMonster) continue;
+    nextMonster->Owner().SetActive(true);
     ++GenerateMonsterCount;
   }
 }
 
 void InGameMonsterSpawnController::ReturnMonster(MonsterController& monster) {
   const Handle<MonsterController> monsterHandle = monster;
-  const bool wasOnField = std::erase(monsters_, monsterHandle) > 0;
-  if (!wasOnField) return;
+  const bool wasInBattle = std::erase(monsters_, monsterHandle) > 0;
+  if (!wasInBattle) return;
   ++KillCount;
   const bool wasHidden = std::erase(hiddenMonsters_, monsterHandle) > 0;
   if (!wasHidden && !monster.IsBoss) --GenerateMonsterCount;
@@ -228,12 +231,12 @@ void InGameMonsterSpawnController::ReturnMonster(MonsterController& monster) {
     if (SoundManager::IsInstance() && Stage().Time->CurrentTime < float(Stage().Info->Time - 1))
       SoundManager::Instance()->ActiveBGM();
   }
-  if (!Stage().Time->TimeFlow && monsters_.empty()) ResumeClockIfNoGroups();
+  if (!Stage().Time->TimeFlow && monsters_.empty()) ResumeClockIfAllGroupsSpawned();
 }
 
 // ---- while the clock waits for an empty field ----
 
-void InGameMonsterSpawnController::ResumeClockIfNoGroups() {
+void InGameMonsterSpawnController::ResumeClockIfAllGroupsSpawned() {
   if (!groups_.empty()) return;  // more monsters will spawn
   Stage().Time->TimeFlow = true;
   constexpr bool isStopped = false;
@@ -243,7 +246,7 @@ void InGameMonsterSpawnController::ResumeClockIfNoGroups() {
 // If all monsters are hidden, shows them. If the heroes can't reach any visible monster, moves a monster from outside
 // the field back to the area where monsters spawn.
 void InGameMonsterSpawnController::CheckRemainMonster() {
-  if (monsters_.empty()) return ResumeClockIfNoGroups();
+  if (monsters_.empty()) return ResumeClockIfAllGroupsSpawned();
   if (Stage().Detect->IsDetectMonster()) return;
   constexpr bool ignoresLimit = true, isBoss = false;
   const bool areAllHidden = GenerateMonsterCount < 1;

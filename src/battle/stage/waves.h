@@ -68,13 +68,13 @@ class InGameMonsterSpawnController : public InGameStageObject {
   struct SpawnGroup {
     const InGameStageSpawnInfoData* row;
     int remainingRepeats;
-    float countdown;  // seconds until the next monsters spawn
+    float secondsToNextSpawn;  // seconds until the next monsters spawn
   };
   void ReadSchedule();
-  void LogRowErrors(const InGameStageSpawnInfoData& row) const;
+  void LogSpawnRowErrors(const InGameStageSpawnInfoData& spawnRow) const;
   void SpawnDueMonsters(SpawnGroup& group);
   void GenerateMonsterGroup(const InGameStageSpawnInfoData& row);
-  void ResumeClockIfNoGroups();
+  void ResumeClockIfAllGroupsSpawned();
   Vec2 GetSpawnPosition(bool isBoss) const;
   bool IsFieldFull() const;
   void ShowHiddenMonsters(bool ignoresLimit);  // false: shows hidden monsters only until the field is full
@@ -82,7 +82,7 @@ class InGameMonsterSpawnController : public InGameStageObject {
 
   std::map<int, MonsterType> monsterTypes_;  // by the monster's number in the wave schedule
   std::vector<int> rushHourStarts_;          // seconds of the battle
-  std::vector<int> startedSeconds_;          // the seconds whose monster waves were started
+  std::vector<int> startedWaveSeconds_;      // the seconds whose monster waves were started
   std::vector<SpawnGroup> groups_;
   Monsters monsters_, bosses_;
   std::deque<Handle<MonsterController>> hiddenMonsters_;  // the first one is shown next

@@ -216,13 +216,13 @@ bool DataFile::Read(std::string text, ParseError& error) {
   return false;
 }
 
-bool DataFile::FindInvalidUtf8(ParseError& error) const {
+bool DataFile::HasInvalidUtf8(ParseError& error) const {
   for (const DataNode& node : nodes_)
     for (const std::string_view text : {node.key, node.text})
       for (size_t begin = 0, end = 0; begin < text.size(); begin = end) {
-        const bool isInvalid = NextCodePoint(text, end) == invalidCodePoint;
-        const bool isReplacementCharacter = text.substr(begin).starts_with("\ufffd");
-        if (!isInvalid || isReplacementCharacter) continue;
+        const bool isDecodedAsInvalid = NextCodePoint(text, end) == invalidCodePoint;
+        const bool isValidReplacementCharacter = text.substr(begin).starts_with("\ufffd");
+        if (!isDecodedAsInvalid || isValidReplacementCharacter) continue;
         const size_t positionInFile = size_t(text.data() - text_.data()) + begin;
         error = {positionInFile, "a text has a character that isn't UTF-8", {}};
         return true;
@@ -238,7 +238,7 @@ std::unique_ptr<DataFile> DataFile::Parse(std::string text, std::string name, Da
   for (int previousErrors = 0; previousErrors < maxErrors; ++previousErrors) {
     ParseError error;
     const bool isRead = file->Read(text, error);
-    if (style == DataStyle::Save || (isRead && !file->FindInvalidUtf8(error))) break;
+    if (style == DataStyle::Save || (isRead && !file->HasInvalidUtf8(error))) break;
     const size_t at = std::min(error.position, text.size());
     const auto lineOf = [&](size_t position) {
       return 1 + std::count(text.begin(), text.begin() + long(position), '\n');
@@ -312,25 +312,25 @@ int64_t LoadInt(const void* value, const DataType& type) {
   return type.isSigned ? (number << unusedBits) >> unusedBits : number;
 }
 
-bool ReadInt(void* value, const DataType& type, std::string_view numberText) {
+bool ReadInt(void* target, const DataType& type, std::string_view numberText) {
   int64_t number = 0;
-  if (ParseNumber(numberText, number)) return StoreInt(value, type, number);
+  if (ParseNumber(numberText, number)) return StoreInt(target, type, number);
   // Also accepts 3.0 and 1e3, because their values are whole numbers.
   constexpr double maxExactInteger = 9e15;  // a double can store all whole numbers up to 9e15
   double realNumber = 0;
   if (!ParseNumber(numberText, realNumber) || realNumber != std::floor(realNumber) ||
       std::abs(realNumber) > maxExactInteger)
     return false;
-  return StoreInt(value, type, int64_t(realNumber));
+  return StoreInt(target, type, int64_t(realNumber));
 }
 
-bool ReadEnum(void* value, const DataType& type, std::string_view nameOrNumber, DataStyle style) {
-  if (const int64_t* number = type.names->FindValue(nameOrNumber)) return StoreInt(value, type, *number);
-  const int64_t previousNumber = LoadInt(value, type);
-  if (!ReadInt(value, type, nameOrNumber)) return false;
-  const bool hasName = !type.names->FindName(LoadInt(value, type)).empty();
+bool ReadEnum(void* target, const DataType& type, std::string_view nameOrNumber, DataStyle style) {
+  if (const int64_t* number = type.names->FindValue(nameOrNumber)) return StoreInt(target, type, *number);
+  const int64_t previousNumber = LoadInt(target, type);
+  if (!ReadInt(target, type, nameOrNumber)) return false;
+  const bool hasName = !type.names->FindName(LoadInt(target, type)).empty();
   if (hasName || style == DataStyle::Save) return true;
-  StoreInt(value, type, previousNumber);
+  StoreInt(target, type, previousNumber);
   return false;
 }
 

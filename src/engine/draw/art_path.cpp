@@ -211,7 +211,7 @@ void ArtPath::Transform(const Matrix& matrix) {
 }
 
 Rect ArtPath::Bounds() const {
-  Rect box{{1e9f, 1e9f}, {-1e9f, -1e9f}};
+  Rect bounds{{1e9f, 1e9f}, {-1e9f, -1e9f}};
   Vec2 current;
   for (const Command& command : commands_) {
     if (command.letter == 'Z') continue;
@@ -222,12 +222,12 @@ Rect ArtPath::Bounds() const {
       const float u = 1 - t;
       const Vec2 pointOnCurve =
           current * (u * u * u) + points[0] * (3 * u * u * t) + points[1] * (3 * u * t * t) + points[2] * (t * t * t);
-      box = box.ExpandedTo(pointOnCurve);
+      bounds = bounds.ExpandedTo(pointOnCurve);
     }
     current = isCurve ? points[2] : points[0];
-    box = box.ExpandedTo(current);
+    bounds = bounds.ExpandedTo(current);
   }
-  return box;
+  return bounds;
 }
 
 std::string ArtPath::Text() const {

@@ -216,15 +216,15 @@ struct ShapeRows {
     for (size_t i = 0; i < corners.size(); ++i) {
       SDL_FPoint a = corners[i].position, b = corners[i + 1 < corners.size() ? i + 1 : 0].position;
       if (a.y > b.y) std::swap(a, b);  // Neighbouring shapes must compute the same edge.
-      const int first = std::max(row(a.y), area.top), last = std::min(row(b.y), area.bottom);
-      if (first >= last) continue;
+      const int firstRow = std::max(row(a.y), area.top), endRow = std::min(row(b.y), area.bottom);
+      if (firstRow >= endRow) continue;
       const float slope = (b.x - a.x) / (b.y - a.y);
-      float x = a.x + (float(first) + 0.5f - a.y) * slope;
-      for (int y = first - area.top; y < last - area.top; ++y, x += slope) {
+      float x = a.x + (float(firstRow) + 0.5f - a.y) * slope;
+      for (int y = firstRow - area.top; y < endRow - area.top; ++y, x += slope) {
         low[y] = std::min(low[y], x);
         high[y] = std::max(high[y], x);
       }
-      top = std::min(top, first), bottom = std::max(bottom, last);
+      top = std::min(top, firstRow), bottom = std::max(bottom, endRow);
     }
     const auto column = [&](float x) { return Ceil(std::clamp(x - 0.5f, float(area.left), float(area.right))); };
     for (int y = top - area.top; y < bottom - area.top; ++y) left[y] = column(low[y]), right[y] = column(high[y]);
@@ -342,8 +342,8 @@ class ScaledRows {
 
   // Each scaled row begins at the column `startColumn` of the picture. Each scaled pixel replaces `step` columns of the
   // picture. `step` must be less than maxStep.
-  ScaledRows(const FillPicture& picture, int count, float startColumn, float step)
-      : picture_(picture), count_(count), startColumn_(ToFixed(startColumn)), step_(ToFixed(step)) {}
+  ScaledRows(const FillPicture& picture, int scaledWidth, float startColumn, float step)
+      : picture_(picture), scaledWidth_(scaledWidth), startColumn_(ToFixed(startColumn)), step_(ToFixed(step)) {}
 
   const uint32_t* Get(int row) {
     CachedRow& cachedRow = rows_[row & 1];
@@ -355,7 +355,7 @@ class ScaledRows {
   void MakeRow(int row, uint32_t* to) const {
     const uint32_t* from = &picture_.pixels[size_t(row) * size_t(picture_.width)];
     Ints8 positions = startColumn_ + zeroToSeven * step_;
-    for (int i = 0; i < count_; i += 8, positions += 8 * step_) {
+    for (int i = 0; i < scaledWidth_; i += 8, positions += 8 * step_) {
       // Eight scaled pixels need at most 16 pixels of the picture, because the step is less than 2.
       const int first = std::max(0, std::min(positions[0], positions[7]) >> 16);
       const Pixels8 first8 = Load(from + first), second8 = Load(from + first + 8);
@@ -370,7 +370,7 @@ class ScaledRows {
     alignas(32) uint32_t pixels[FillArea::pitch];
   };
   const FillPicture& picture_;
-  int count_, startColumn_, step_;
+  int scaledWidth_, startColumn_, step_;
   CachedRow rows_[2];
 };
 
@@ -448,8 +448,8 @@ void FillWithPicture(const FillArea& area, std::span<const SDL_Vertex> corners, 
   if (!mapping.isValid) return;
   const auto& [x, y, maxX, maxY, isValid] = mapping;
   if (const auto color = FindUniformColor(area, corners, picture)) {
-    for (int line = area.top; line < area.bottom && *color; ++line)
-      DrawRow(area.At(area.left, line), area.right - area.left, UniformSource{Repeat(*color)}, brush);
+    for (int screenRow = area.top; screenRow < area.bottom && *color; ++screenRow)
+      DrawRow(area.At(area.left, screenRow), area.right - area.left, UniformSource{Repeat(*color)}, brush);
     return;
   }
   const float step = std::max({std::abs(x.perColumn), std::abs(x.perRow), std::abs(y.perColumn), std::abs(y.perRow)});
@@ -459,50 +459,55 @@ void FillWithPicture(const FillArea& area, std::span<const SDL_Vertex> corners, 
   const ShapeRows rows(area, corners);
 
   if (!mapping.IsRotated() && std::abs(x.perColumn) < ScaledRows::maxStep) {
-    int first = area.right, last = area.left;
-    for (int line = rows.top; line < rows.bottom; ++line)
-      first = std::min(first, rows.left[line - area.top]), last = std::max(last, rows.right[line - area.top]);
-    LimitColumnsToValueRange(first, last, x, rows.top, maxX);
-    if (first >= last) return;
-    const float column = std::max(0.f, x.At(first, rows.top));
-    const bool isCopied = std::abs(x.perColumn - 1) < 1e-4f && std::abs(column - std::round(column)) < 0.01f;
-    ScaledRows scaledRows(picture, last - first, column, x.perColumn);
-    for (int line = rows.top; line < rows.bottom; ++line) {
-      const int from = std::max(first, rows.left[line - area.top]), to = std::min(last, rows.right[line - area.top]);
-      const float pictureY = y.At(first, line);
+    int firstColumn = area.right, endColumn = area.left;
+    for (int screenRow = rows.top; screenRow < rows.bottom; ++screenRow)
+      firstColumn = std::min(firstColumn, rows.left[screenRow - area.top]),
+      endColumn = std::max(endColumn, rows.right[screenRow - area.top]);
+    LimitColumnsToValueRange(firstColumn, endColumn, x, rows.top, maxX);
+    if (firstColumn >= endColumn) return;
+    const float pictureColumn = std::max(0.f, x.At(firstColumn, rows.top));
+    const bool isCopied =
+        std::abs(x.perColumn - 1) < 1e-4f && std::abs(pictureColumn - std::round(pictureColumn)) < 0.01f;
+    ScaledRows scaledRows(picture, endColumn - firstColumn, pictureColumn, x.perColumn);
+    for (int screenRow = rows.top; screenRow < rows.bottom; ++screenRow) {
+      const int from = std::max(firstColumn, rows.left[screenRow - area.top]),
+                to = std::min(endColumn, rows.right[screenRow - area.top]);
+      const float pictureY = y.At(firstColumn, screenRow);
       if (from >= to || pictureY < 0 || pictureY >= maxY) continue;
-      const int row = int(pictureY + 0.01f), ratio = int((pictureY - float(row)) * 256);
-      uint32_t* pixels = area.At(from, line);
-      if (isCopied && ratio <= 2) {
-        const uint32_t* copied =
-            &picture.pixels[size_t(row) * size_t(picture.width) + size_t(std::lround(column)) + size_t(from - first)];
+      const int pictureRow = int(pictureY + 0.01f), lowerRowRatio = int((pictureY - float(pictureRow)) * 256);
+      uint32_t* pixels = area.At(from, screenRow);
+      if (isCopied && lowerRowRatio <= 2) {
+        const uint32_t* copied = &picture.pixels[size_t(pictureRow) * size_t(picture.width) +
+                                                 size_t(std::lround(pictureColumn)) + size_t(from - firstColumn)];
         if (picture.IsOpaque() && !brush.isTinted && !brush.isAdditive)
           std::copy_n(copied, to - from, pixels);
         else
           DrawRow(pixels, to - from, CopiedSource{copied}, brush);
       } else {
-        const uint32_t *above = scaledRows.Get(row) + (from - first), *below = scaledRows.Get(row + 1) + (from - first);
-        DrawRow(pixels, to - from, ScaledSource{above, below, Channels16{} + uint16_t(std::max(ratio, 0))}, brush);
+        const uint32_t *above = scaledRows.Get(pictureRow) + (from - firstColumn),
+                       *below = scaledRows.Get(pictureRow + 1) + (from - firstColumn);
+        DrawRow(pixels, to - from, ScaledSource{above, below, Channels16{} + uint16_t(std::max(lowerRowRatio, 0))},
+                brush);
       }
     }
     return;
   }
 
-  const auto isInside = [&](int column, int line) {
-    const float u = mapping.x.At(column, line), v = mapping.y.At(column, line);
+  const auto isInside = [&](int screenColumn, int screenRow) {
+    const float u = mapping.x.At(screenColumn, screenRow), v = mapping.y.At(screenColumn, screenRow);
     return u >= 0 && u < mapping.maxX && v >= 0 && v < mapping.maxY;
   };
-  for (int line = rows.top; line < rows.bottom; ++line) {
-    int from = rows.left[line - area.top], to = rows.right[line - area.top];
-    LimitColumnsToValueRange(from, to, x, line, maxX);
-    LimitColumnsToValueRange(from, to, y, line, maxY);
+  for (int screenRow = rows.top; screenRow < rows.bottom; ++screenRow) {
+    int from = rows.left[screenRow - area.top], to = rows.right[screenRow - area.top];
+    LimitColumnsToValueRange(from, to, x, screenRow, maxX);
+    LimitColumnsToValueRange(from, to, y, screenRow, maxY);
     // LimitColumnsToValueRange isn't exact for very small pictures. So the pixels at both ends are checked again.
-    while (from < to && !isInside(from, line)) ++from;
-    while (from < to && !isInside(to - 1, line)) --to;
+    while (from < to && !isInside(from, screenRow)) ++from;
+    while (from < to && !isInside(to - 1, screenRow)) --to;
     if (from < to)
-      DrawRow(area.At(from, line), to - from,
-              RotatedSource{picture.pixels.data(), picture.width, ToFixed(x.At(from, line)), ToFixed(y.At(from, line)),
-                            ToFixed(x.perColumn), ToFixed(y.perColumn)},
+      DrawRow(area.At(from, screenRow), to - from,
+              RotatedSource{picture.pixels.data(), picture.width, ToFixed(x.At(from, screenRow)),
+                            ToFixed(y.At(from, screenRow)), ToFixed(x.perColumn), ToFixed(y.perColumn)},
               brush);
   }
 }
@@ -520,11 +525,11 @@ FillPicture::FillPicture(const Pixels& from) {
   int left = from.width, right = 0, top = from.height, bottom = 0;
   for (int y = 0; y < from.height; ++y) {
     const uint32_t* pixel = row(y);
-    int first = 0, last = from.width;
-    while (first < last && pixel[first] >> 24 == 0) ++first;
-    while (first < last && pixel[last - 1] >> 24 == 0) --last;
-    if (first == last) continue;
-    left = std::min(left, first), right = std::max(right, last);
+    int firstVisible = 0, endVisible = from.width;
+    while (firstVisible < endVisible && pixel[firstVisible] >> 24 == 0) ++firstVisible;
+    while (firstVisible < endVisible && pixel[endVisible - 1] >> 24 == 0) --endVisible;
+    if (firstVisible == endVisible) continue;
+    left = std::min(left, firstVisible), right = std::max(right, endVisible);
     top = std::min(top, y), bottom = y + 1;
   }
   if (left >= right) left = top = 0, right = bottom = 1;

@@ -20,7 +20,7 @@ GpuTarget::GpuTarget(SDL_Renderer* renderer) : renderer_(renderer) {
 }
 
 GpuTarget::~GpuTarget() {
-  Clear();
+  RemoveAllPictures();
   for (SDL_Texture* texture : screenTextures_) SDL_DestroyTexture(texture);
 }
 
@@ -32,7 +32,7 @@ Vec2 GpuTarget::Size() const {
 
 // ---- pictures ----
 
-void GpuTarget::Clear() {
+void GpuTarget::RemoveAllPictures() {
   for (const Page& page : pages_) SDL_DestroyTexture(page.texture);
   pages_.clear();
   shelves_.clear();
@@ -56,7 +56,7 @@ int GpuTarget::AddPage(int width, int height) {
   return int(pages_.size()) - 1;
 }
 
-PaintTarget::TextureRegion GpuTarget::Add(const Pixels& pixels) {
+PaintTarget::TextureRegion GpuTarget::AddPicture(const Pixels& pixels) {
   // Repeats the outermost pixels on each side, because filtering reads beyond the edge.
   const int width = pixels.width + 2, height = pixels.height + 2;
   std::vector<uint32_t> padded(size_t(width) * size_t(height));
@@ -98,7 +98,8 @@ bool GpuTarget::Show(const PaintedFrame& frame) {
   uint64_t hash = 1 + uint64_t(std::bit_cast<uint32_t>(frame.background));
   for (const PaintedShape& shape : frame.shapes) hash = std::rotl(hash, 5) * 31 ^ HashOf(shape, frame);
   for (const PaintedFade& fade : frame.fades)
-    hash = std::rotl(hash, 5) * 31 ^ std::bit_cast<uint32_t>(fade.alpha) ^ uint64_t(fade.last - fade.first) << 32;
+    hash =
+        std::rotl(hash, 5) * 31 ^ std::bit_cast<uint32_t>(fade.alpha) ^ uint64_t(fade.endShape - fade.firstShape) << 32;
   if (std::exchange(shownHash_, hash) == hash) return false;
 
   const bool hasFades = !frame.fades.empty();
@@ -145,13 +146,14 @@ bool GpuTarget::Show(const PaintedFrame& frame) {
       DrawBatch(batchStyle);
     batchStyle = next;
     const int first = int(batchCorners_.size());
-    batchCorners_.insert(batchCorners_.end(), frame.corners.begin() + shape.first,
-                         frame.corners.begin() + shape.first + shape.count);
+    batchCorners_.insert(batchCorners_.end(), frame.corners.begin() + shape.firstCorner,
+                         frame.corners.begin() + shape.firstCorner + shape.cornerCount);
     const Page& page = pages_[size_t(batchStyle.picture)];
     if (shape.picture < 0)
       for (size_t i = size_t(first); i < batchCorners_.size(); ++i)
         batchCorners_[i].tex_coord = {whiteSide / 2.f / float(page.width), whiteSide / 2.f / float(page.height)};
-    for (int i = 2; i < shape.count; ++i) batchIndices_.insert(batchIndices_.end(), {first, first + i - 1, first + i});
+    for (int i = 2; i < shape.cornerCount; ++i)
+      batchIndices_.insert(batchIndices_.end(), {first, first + i - 1, first + i});
   }
   moveTo(int(frame.shapes.size()));
   DrawBatch(batchStyle);

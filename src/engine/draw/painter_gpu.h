@@ -12,11 +12,11 @@ class GpuTarget final : public PaintTarget {
 
   Vec2 Size() const override;
   int MaxPictureSide() const override { return maxPictureSide_; }
-  TextureRegion Add(const Pixels& pixels) override;
+  TextureRegion AddPicture(const Pixels& pixels) override;
   size_t MemoryLimit() const override { return 128 << 20; }
   size_t Bytes() const override;
-  bool Remove(int) override { return false; }
-  void Clear() override;
+  bool RemovePicture(int) override { return false; }
+  void RemoveAllPictures() override;
   bool Show(const PaintedFrame& frame) override;
   void RedrawAll() override { shownHash_ = 0; }
 

@@ -6,48 +6,48 @@
 
 // ---- pictures ----
 
-PaintTarget::TextureRegion MemoryTarget::Add(const Pixels& pixels) {
-  if (freeIndices_.empty()) {
-    freeIndices_.push_back(int(pictures_.size()));
+PaintTarget::TextureRegion MemoryTarget::AddPicture(const Pixels& pixels) {
+  if (freePictureIndices_.empty()) {
+    freePictureIndices_.push_back(int(pictures_.size()));
     pictures_.emplace_back();
   }
-  const int index = freeIndices_.back();
-  freeIndices_.pop_back();
+  const int index = freePictureIndices_.back();
+  freePictureIndices_.pop_back();
   FillPicture& picture = pictures_[size_t(index)] = FillPicture(pixels);
   picture.uniqueId = ++lastPictureId_;
-  bytes_ += picture.Bytes();
+  pictureBytes_ += picture.Bytes();
   return {index, {}, {1, 1}};
 }
 
-bool MemoryTarget::Remove(int picture) {
-  bytes_ -= pictures_[size_t(picture)].Bytes();
-  pictures_[size_t(picture)] = {};
-  freeIndices_.push_back(picture);
+bool MemoryTarget::RemovePicture(int pictureIndex) {
+  pictureBytes_ -= pictures_[size_t(pictureIndex)].Bytes();
+  pictures_[size_t(pictureIndex)] = {};
+  freePictureIndices_.push_back(pictureIndex);
   return true;
 }
 
-void MemoryTarget::Clear() {
+void MemoryTarget::RemoveAllPictures() {
   pictures_.clear();
-  freeIndices_.clear();
-  bytes_ = 0;
+  freePictureIndices_.clear();
+  pictureBytes_ = 0;
 }
 
 // ---- the screen ----
 
 void MemoryTarget::SetScreen(uint32_t* pixels, int width, int height, int pitch) {
-  if (pixels == pixels_ && width == width_ && height == height_ && pitch == pitch_) return;
-  pixels_ = pixels;
+  if (pixels == screenPixels_ && width == width_ && height == height_ && pitch == pitch_) return;
+  screenPixels_ = pixels;
   width_ = width, height_ = height, pitch_ = pitch;
-  columns_ = (width + FillArea::side - 1) / FillArea::side;
-  tiles_.assign(size_t(columns_ * ((height + FillArea::side - 1) / FillArea::side)), {});
+  tileColumnCount_ = (width + FillArea::side - 1) / FillArea::side;
+  tiles_.assign(size_t(tileColumnCount_ * ((height + FillArea::side - 1) / FillArea::side)), {});
 }
 
 void MemoryTarget::RedrawAll() {
   for (Tile& tile : tiles_) tile.shownHash = 0, tile.cachedLayerCount = 0;
 }
 
-FillArea MemoryTarget::GetTileArea(int tile) const {
-  const int x = tile % columns_ * FillArea::side, y = tile / columns_ * FillArea::side;
+FillArea MemoryTarget::GetTileArea(int tileIndex) const {
+  const int x = tileIndex % tileColumnCount_ * FillArea::side, y = tileIndex / tileColumnCount_ * FillArea::side;
   return {x, y, std::min(x + FillArea::side, width_), std::min(y + FillArea::side, height_), nullptr};
 }
 
@@ -59,20 +59,21 @@ void MemoryTarget::AssignShapesToTiles(const PaintedFrame& frame) {
     tile.layers.clear();
   };
   for (Tile& tile : tiles_) resetTile(tile, 1 + uint64_t(std::bit_cast<uint32_t>(frame.background)));
-  const int rows = int(tiles_.size()) / std::max(columns_, 1);
+  const int tileRowCount = int(tiles_.size()) / std::max(tileColumnCount_, 1);
   FadeTracker fades(frame);
   uint64_t fadeHash = 0;  // a hash of the fades around the shape
   for (size_t i = 0; i < frame.shapes.size(); ++i) {
     fades.MoveTo(
         int(i),
         [&](const PaintedFade& fade, size_t) {
-          fadeHash = (fadeHash ^ std::bit_cast<uint32_t>(fade.alpha) ^ uint64_t(fade.last - fade.first) << 32) *
-                     0x9e3779b97f4a7c15;
+          fadeHash =
+              (fadeHash ^ std::bit_cast<uint32_t>(fade.alpha) ^ uint64_t(fade.endShape - fade.firstShape) << 32) *
+              0x9e3779b97f4a7c15;
         },
         [&](const PaintedFade&, size_t depth) { fadeHash = depth ? fadeHash + 1 : 0; });
     const PaintedShape& shape = frame.shapes[i];
     const FillPicture* picture = shape.picture < 0 ? nullptr : &pictures_[size_t(shape.picture)];
-    const auto corners = std::span(frame.corners).subspan(size_t(shape.first), size_t(shape.count));
+    const auto corners = std::span(frame.corners).subspan(size_t(shape.firstCorner), size_t(shape.cornerCount));
     uint64_t shapeHash = HashOf(shape, frame);
     if (picture) shapeHash += picture->uniqueId * 0x9e3779b97f4a7c15;
     const Vec2 size = shape.box.Size();
@@ -82,17 +83,18 @@ void MemoryTarget::AssignShapesToTiles(const PaintedFrame& frame) {
       return opaqueArea.min.x < float(area.left) + 0.4f && opaqueArea.max.x > float(area.right) - 0.4f &&
              opaqueArea.min.y < float(area.top) + 0.4f && opaqueArea.max.y > float(area.bottom) - 0.4f;
     };
-    const auto findTileIndex = [](float position, int count) {
+    const auto findTileRowOrColumn = [](float position, int count) {
       return int(std::clamp(position / FillArea::side, 0.f, float(count - 1)));
     };
-    for (int row = findTileIndex(shape.box.min.y, rows); row <= findTileIndex(shape.box.max.y, rows); ++row)
-      for (int column = findTileIndex(shape.box.min.x, columns_); column <= findTileIndex(shape.box.max.x, columns_);
-           ++column) {
-        Tile& tile = tiles_[size_t(row * columns_ + column)];
+    for (int row = findTileRowOrColumn(shape.box.min.y, tileRowCount);
+         row <= findTileRowOrColumn(shape.box.max.y, tileRowCount); ++row)
+      for (int column = findTileRowOrColumn(shape.box.min.x, tileColumnCount_);
+           column <= findTileRowOrColumn(shape.box.max.x, tileColumnCount_); ++column) {
+        Tile& tile = tiles_[size_t(row * tileColumnCount_ + column)];
         uint64_t layerHash = shapeHash;
-        if (covers(GetTileArea(row * columns_ + column))) resetTile(tile, 0);
+        if (covers(GetTileArea(row * tileColumnCount_ + column))) resetTile(tile, 0);
         if (picture && !picture->uniformParts.empty())
-          if (const auto color = FindUniformColor(GetTileArea(row * columns_ + column), corners, *picture)) {
+          if (const auto color = FindUniformColor(GetTileArea(row * tileColumnCount_ + column), corners, *picture)) {
             if (*color == 0) continue;
             layerHash =
                 (uint64_t(*color) << 32 | std::bit_cast<uint32_t>(corners[0].color)) * 31 + uint64_t(shape.blend);
@@ -106,17 +108,18 @@ void MemoryTarget::AssignShapesToTiles(const PaintedFrame& frame) {
 bool MemoryTarget::Show(const PaintedFrame& frame) {
   AssignShapesToTiles(frame);
   changedAreas_.clear();
-  changedTiles_.clear();
+  changedTileIndices_.clear();
   for (size_t i = 0; i < tiles_.size(); ++i) {
     const bool hasChanged = tiles_[i].shownHash != tiles_[i].hash;
     if (!hasChanged) continue;
     tiles_[i].shownHash = tiles_[i].hash;
     const FillArea area = GetTileArea(int(i));
     changedAreas_.push_back({area.left, area.top, area.right - area.left, area.bottom - area.top});
-    changedTiles_.push_back(int(i));
+    changedTileIndices_.push_back(int(i));
   }
-  threadPool_.Run(int(changedAreas_.size()),
-                  [&](int i) { Draw(frame, changedAreas_[size_t(i)], tiles_[size_t(changedTiles_[size_t(i)])]); });
+  threadPool_.Run(int(changedAreas_.size()), [&](int i) {
+    Draw(frame, changedAreas_[size_t(i)], tiles_[size_t(changedTileIndices_[size_t(i)])]);
+  });
   return !changedAreas_.empty();
 }
 
@@ -125,7 +128,7 @@ void MemoryTarget::Draw(const PaintedFrame& frame, const SDL_Rect& tileArea, Til
   const FillArea area{tileArea.x, tileArea.y, tileArea.x + tileArea.w, tileArea.y + tileArea.h, pixels};
   const std::vector<Layer>& layers = tile.layers;
   const auto getCorners = [&](const PaintedShape& shape) {
-    return std::span(frame.corners).subspan(size_t(shape.first), size_t(shape.count));
+    return std::span(frame.corners).subspan(size_t(shape.firstCorner), size_t(shape.cornerCount));
   };
   const auto getPicture = [&](const PaintedShape& shape) {
     return shape.picture < 0 ? nullptr : &pictures_[size_t(shape.picture)];
@@ -171,5 +174,6 @@ void MemoryTarget::Draw(const PaintedFrame& frame, const SDL_Rect& tileArea, Til
   moveTo(int(frame.shapes.size()));
   tile.previousLayers = layers;
   for (int y = 0; y < tileArea.h; ++y)
-    std::copy_n(area.At(tileArea.x, tileArea.y + y), tileArea.w, pixels_ + (tileArea.y + y) * pitch_ + tileArea.x);
+    std::copy_n(area.At(tileArea.x, tileArea.y + y), tileArea.w,
+                screenPixels_ + (tileArea.y + y) * pitch_ + tileArea.x);
 }

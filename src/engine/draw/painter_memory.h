@@ -19,11 +19,11 @@ class MemoryTarget final : public PaintTarget {
 
   Vec2 Size() const override { return {float(width_), float(height_)}; }
   int MaxPictureSide() const override { return 8192; }
-  TextureRegion Add(const Pixels& pixels) override;
+  TextureRegion AddPicture(const Pixels& pixels) override;
   size_t MemoryLimit() const override { return 96 << 20; }
-  size_t Bytes() const override { return bytes_; }
-  bool Remove(int picture) override;
-  void Clear() override;
+  size_t Bytes() const override { return pictureBytes_; }
+  bool RemovePicture(int pictureIndex) override;
+  void RemoveAllPictures() override;
   bool Show(const PaintedFrame& frame) override;
   void RedrawAll() override;
 
@@ -46,18 +46,18 @@ class MemoryTarget final : public PaintTarget {
     size_t unchangedLayerCount = SIZE_MAX;  // the number of layers that have stayed the same since the last check
     int drawCount = 0;
   };
-  FillArea GetTileArea(int tile) const;
+  FillArea GetTileArea(int tileIndex) const;
   void AssignShapesToTiles(const PaintedFrame& frame);
   void Draw(const PaintedFrame& frame, const SDL_Rect& area, Tile& tile) const;
 
-  uint32_t* pixels_ = nullptr;
-  int width_ = 0, height_ = 0, pitch_ = 0, columns_ = 0;
+  uint32_t* screenPixels_ = nullptr;
+  int width_ = 0, height_ = 0, pitch_ = 0, tileColumnCount_ = 0;
   std::vector<Tile> tiles_;
   std::vector<SDL_Rect> changedAreas_;
-  std::vector<int> changedTiles_;
+  std::vector<int> changedTileIndices_;
   std::vector<FillPicture> pictures_;
-  std::vector<int> freeIndices_;  // indices of removed pictures, which new pictures use again
-  size_t bytes_ = 0;
+  std::vector<int> freePictureIndices_;  // indices of removed pictures, which new pictures use again
+  size_t pictureBytes_ = 0;
   uint32_t lastPictureId_ = 0;
   ThreadPool threadPool_;
 };

@@ -28,10 +28,10 @@ ScreenPainter::ScreenPainter(PaintTarget& target) : target_(target), memoryLimit
 // ---- frames ----
 
 void ScreenPainter::BeginFrame(Color background) {
-  size_ = target_.Size();
-  layoutScale_ = std::max(0.05f, std::min(size_.x / 1080, size_.y / 1920));
+  screenSize_ = target_.Size();
+  layoutScale_ = std::max(0.05f, std::min(screenSize_.x / 1080, screenSize_.y / 1920));
   SetView({});
-  clips_.assign(1, {{}, size_});
+  clipAreas_.assign(1, {{}, screenSize_});
   if (target_.Bytes() > memoryLimit_) EvictPictures();
   WaitForPictures(0);
   ++frameNumber_;
@@ -41,7 +41,7 @@ void ScreenPainter::BeginFrame(Color background) {
   frame_.shapes.clear();
   frame_.corners.clear();
   frame_.fades.clear();
-  openFades_.clear();
+  openFadeIndices_.clear();
 }
 
 bool ScreenPainter::EndFrame() { return !arePicturesMissing_; }
@@ -71,7 +71,7 @@ void ScreenPainter::EvictNotDrawnSince(int64_t oldestKeptFrame) {
   bool mustRemoveAll = false;
   const auto removeIfUnused = [&](const auto& image) {
     if (image.region.picture < 0 || image.lastUsedFrame >= oldestKeptFrame) return false;
-    mustRemoveAll = mustRemoveAll || !target_.Remove(image.region.picture);
+    mustRemoveAll = mustRemoveAll || !target_.RemovePicture(image.region.picture);
     return !mustRemoveAll;
   };
   for (Images& images : images_)
@@ -80,12 +80,12 @@ void ScreenPainter::EvictNotDrawnSince(int64_t oldestKeptFrame) {
   if (!mustRemoveAll) return;
   for (Images& images : images_) images.normal.clear(), images.white.clear();
   glyphs_.clear();
-  target_.Clear();
+  target_.RemoveAllPictures();
 }
 
 void ScreenPainter::SetView(const Matrix& view) {
   view_ = view;
-  screenView_ = Matrix{1, 0, 0, -1, {0, size_.y}} * view;
+  screenView_ = Matrix{1, 0, 0, -1, {0, screenSize_.y}} * view;
 }
 
 // ---- pictures and glyphs of the target ----
@@ -113,7 +113,7 @@ ScreenPainter::Image ScreenPainter::GetOrRequestImage(const Picture& picture, fl
   float imageScale = layoutScale_ * std::exp2(steps / 2);
   // Pictures aren't rendered larger than half the screen's height, unless layouts show them larger.
   const float longestSide = std::max(picture.Size().x, picture.Size().y);
-  const float maxScale = std::max(layoutScale_, std::max(size_.y / 2, 512.f) / longestSide);
+  const float maxScale = std::max(layoutScale_, std::max(screenSize_.y / 2, 512.f) / longestSide);
   imageScale = std::min({imageScale, maxScale, float(target_.MaxPictureSide()) / longestSide});
   if (source.svg.empty()) imageScale = std::min(imageScale, 1.f);  // the emoji font has no larger glyphs
   for (Image& image : images)
@@ -137,7 +137,7 @@ void ScreenPainter::AddRequestedImage(const PictureRequest& request, const Pixel
     const bool isRequested = image.scale == request.scale && image.region.picture < 0;
     if (!isRequested) continue;
     const ArtSource& source = PictureStore::Source(request.picture);
-    image.region = target_.Add(pixels);
+    image.region = target_.AddPicture(pixels);
     image.lastUsedFrame = frameNumber_;
     image.pixelsPerUnit.x = float(pixels.width) / source.size.x;
     image.pixelsPerUnit.y = source.svg.empty() ? float(pixels.height) / source.size.y : image.pixelsPerUnit.x;
@@ -152,8 +152,9 @@ const ScreenPainter::CachedGlyph& ScreenPainter::GetOrAddGlyph(char32_t codePoin
   const auto [entry, isNew] = glyphs_.try_emplace(key);
   if (isNew)
     if (const GlyphPixels rendered = RenderGlyph(codePoint, size, outline); rendered.pixels.width > 0)
-      entry->second = {
-          target_.Add(rendered.pixels), {float(rendered.pixels.width), float(rendered.pixels.height)}, rendered.pen};
+      entry->second = {target_.AddPicture(rendered.pixels),
+                       {float(rendered.pixels.width), float(rendered.pixels.height)},
+                       rendered.pen};
   entry->second.lastUsedFrame = frameNumber_;
   return entry->second;
 }
@@ -168,14 +169,14 @@ void ScreenPainter::SetNextFill(int picture, SDL_BlendMode blend, bool isSharp) 
 
 // Adds a shape to the frame, without the parts that are outside of the clip area.
 void ScreenPainter::AddShape(std::span<const SDL_Vertex> corners) {
-  const Rect& clip = clips_.back();
+  const Rect& clip = clipAreas_.back();
   const auto at = [](const SDL_Vertex& corner) { return Vec2{corner.position.x, corner.position.y}; };
   Rect box{at(corners[0]), at(corners[0])};
   for (const SDL_Vertex& corner : corners) box = box.ExpandedTo(at(corner));
   if (!box.Overlaps(clip)) return;
 
   const Rect visibleBounds = clip.Intersection(box);
-  const bool isInsideClip = clips_.size() == 1 || visibleBounds == box;
+  const bool isInsideClip = clipAreas_.size() == 1 || visibleBounds == box;
   if (!isInsideClip) {
     clippedCorners_[0].assign(corners.begin(), corners.end());
     for (int side = 0; side < 4; ++side) {
@@ -204,24 +205,24 @@ void ScreenPainter::AddShape(std::span<const SDL_Vertex> corners) {
   }
 
   if (corners.size() < 3) return;
-  nextShape_.first = int(frame_.corners.size());
-  nextShape_.count = int(corners.size());
+  nextShape_.firstCorner = int(frame_.corners.size());
+  nextShape_.cornerCount = int(corners.size());
   nextShape_.box = visibleBounds;
   frame_.corners.insert(frame_.corners.end(), corners.begin(), corners.end());
   frame_.shapes.push_back(nextShape_);
 }
 
 void ScreenPainter::PushClip(const Rect& area, const Matrix& transform) {
-  clips_.push_back(VisibleBounds(ToScreen(transform), area));
+  clipAreas_.push_back(VisibleBounds(ToScreen(transform), area));
 }
 
 // Returns the bounds of an area on the screen, without the parts that are outside of the clip area.
 Rect ScreenPainter::VisibleBounds(const Matrix& toScreen, const Rect& area) const {
-  return clips_.back().Intersection(toScreen.TransformBounds(area));
+  return clipAreas_.back().Intersection(toScreen.TransformBounds(area));
 }
 
 void ScreenPainter::PopClip() {
-  if (clips_.size() > 1) clips_.pop_back();
+  if (clipAreas_.size() > 1) clipAreas_.pop_back();
 }
 
 // ---- fades ----
@@ -239,27 +240,27 @@ bool HaveNoOverlaps(std::span<const PaintedShape> shapes) {
 }  // namespace
 
 void ScreenPainter::BeginFade(float alpha) {
-  openFades_.push_back(frame_.fades.size());
-  frame_.fades.push_back({.first = int(frame_.shapes.size()), .alpha = std::clamp(alpha, 0.f, 1.f)});
+  openFadeIndices_.push_back(frame_.fades.size());
+  frame_.fades.push_back({.firstShape = int(frame_.shapes.size()), .alpha = std::clamp(alpha, 0.f, 1.f)});
 }
 
 void ScreenPainter::EndFade() {
-  const size_t index = openFades_.back();
-  openFades_.pop_back();
+  const size_t index = openFadeIndices_.back();
+  openFadeIndices_.pop_back();
   PaintedFade& fade = frame_.fades[index];
-  const std::span shapes = std::span(frame_.shapes).subspan(size_t(fade.first));
+  const std::span shapes = std::span(frame_.shapes).subspan(size_t(fade.firstShape));
   const bool containsOtherFades = index + 1 < frame_.fades.size();
   // Shapes that don't overlap can fade separately, which is faster.
   const bool canFadeEachShape = !containsOtherFades && (shapes.empty() || HaveNoOverlaps(shapes));
   if (canFadeEachShape) {
     for (PaintedShape& shape : shapes) {
       if (shape.blend == SDL_BLENDMODE_NONE) shape.blend = SDL_BLENDMODE_BLEND;
-      for (SDL_Vertex& corner : std::span(frame_.corners).subspan(size_t(shape.first), size_t(shape.count)))
+      for (SDL_Vertex& corner : std::span(frame_.corners).subspan(size_t(shape.firstCorner), size_t(shape.cornerCount)))
         corner.color.a = uint8_t(std::lround(float(corner.color.a) * fade.alpha));
     }
     return frame_.fades.pop_back();
   }
-  fade.last = int(frame_.shapes.size());
+  fade.endShape = int(frame_.shapes.size());
   if (!shapes.empty()) fade.box = shapes[0].box;
   for (const PaintedShape& shape : shapes) fade.box = fade.box.ExpandedTo(shape.box.min).ExpandedTo(shape.box.max);
 }
@@ -277,8 +278,8 @@ void ScreenPainter::AddPictureShapes(const Picture& picture, const Matrix& toScr
     if (visibleRatio <= 0) continue;
     const Image image = GetOrRequestImage(picture, scale, isWhite);
     if (image.region.picture < 0) {
-      const Vec2 missingArea = VisibleBounds(toScreen, area).Size();
-      missingPixels_ += missingArea.x * missingArea.y;
+      const Vec2 missingSize = VisibleBounds(toScreen, area).Size();
+      missingPixels_ += missingSize.x * missingSize.y;
       continue;
     }
     const Color color = isWhite ? style.flashColor.WithAlpha(float(style.tint.a) * flash / 255) : style.tint;
@@ -351,9 +352,9 @@ void ScreenPainter::Draw(const Picture& picture, const Matrix& transform, const 
                    [&](const Brush& brush) { AddWholePicture(brush, toScreen, area); });
 }
 
-void ScreenPainter::DrawPart(const Picture& picture, std::span<const Vec2> part, const Matrix& transform,
+void ScreenPainter::DrawPart(const Picture& picture, std::span<const Vec2> polygon, const Matrix& transform,
                              const PaintStyle& style) {
-  if (part.size() < 3) return;
+  if (polygon.size() < 3) return;
   const Matrix toScreen = ToScreen(transform);
   const Vec2 size = picture.Size(), lowerLeft = -size.Times(picture.Pivot());
   AddPictureShapes(
@@ -362,10 +363,10 @@ void ScreenPainter::DrawPart(const Picture& picture, std::span<const Vec2> part,
         SetNextFill(image.region.picture, brush.blend);
         const Vec2 texel = image.region.texel;
         SDL_Vertex corners[16];
-        const size_t count = std::min(part.size(), std::size(corners));
+        const size_t count = std::min(polygon.size(), std::size(corners));
         for (size_t i = 0; i < count; ++i) {
-          const Vec2 positionInPicture = Vec2{part[i].x, 1 - part[i].y}.Times(size);
-          corners[i] = {ToSdl(toScreen.TransformPoint(lowerLeft + part[i].Times(size))), brush.color,
+          const Vec2 positionInPicture = Vec2{polygon[i].x, 1 - polygon[i].y}.Times(size);
+          corners[i] = {ToSdl(toScreen.TransformPoint(lowerLeft + polygon[i].Times(size))), brush.color,
                         ToSdl((image.region.corner + positionInPicture.Times(image.pixelsPerUnit)).Times(texel))};
         }
         AddShape({corners, count});

@@ -19,16 +19,16 @@ class ScreenPainter final : public Painter {
   // Returns false if the frame lacks pictures whose pixels aren't ready yet.
   bool EndFrame();
   // Returns how much of the screen the missing pictures would cover, from 0 to 1.
-  float GetMissingRatio() const { return missingPixels_ / std::max(1.f, size_.x * size_.y); }
+  float GetMissingRatio() const { return missingPixels_ / std::max(1.f, screenSize_.x * screenSize_.y); }
   bool Show() { return target_.Show(frame_); }  // returns false if nothing has changed since the last frame
   // Waits until the pixels of all requested pictures are ready, but at most `maxSeconds`.
   void WaitForPictures(double maxSeconds = 1e9);
 
-  Vec2 ScreenSize() const override { return size_; }
+  Vec2 ScreenSize() const override { return screenSize_; }
   void SetView(const Matrix& view) override;
   const Matrix& View() const override { return view_; }
   void Draw(const Picture& picture, const Matrix& transform, const PaintStyle& style) override;
-  void DrawPart(const Picture& picture, std::span<const Vec2> part, const Matrix& transform,
+  void DrawPart(const Picture& picture, std::span<const Vec2> polygon, const Matrix& transform,
                 const PaintStyle& style) override;
   void DrawStretched(const Picture& picture, const Rect& area, const Matrix& transform,
                      const PaintStyle& style) override;
@@ -96,11 +96,11 @@ class ScreenPainter final : public Painter {
   std::unordered_map<uint64_t, CachedGlyph> glyphs_;
   std::vector<PictureRequest> pictureRequests_;  // all requests to pixelMaker_; the index is the request id
 
-  Vec2 size_;
-  float layoutScale_ = 1;     // pixels per unit of layouts
-  Matrix view_, screenView_;  // in screenView_, y grows downwards, as in pictures
-  std::vector<Rect> clips_;   // only the last clip area is active
-  std::vector<size_t> openFades_;
+  Vec2 screenSize_;
+  float layoutScale_ = 1;        // pixels per unit of layouts
+  Matrix view_, screenView_;     // in screenView_, y grows downwards, as in pictures
+  std::vector<Rect> clipAreas_;  // only the last clip area is active
+  std::vector<size_t> openFadeIndices_;
   std::vector<SDL_Vertex> clippedCorners_[2];
   std::vector<Vec2> points_;
   bool arePicturesMissing_ = false;

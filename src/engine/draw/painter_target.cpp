@@ -10,7 +10,7 @@ uint64_t HashOf(const PaintedShape& shape, const PaintedFrame& frame) {
     hash ^= hash >> 29;
   };
   const auto bits = [](float value) { return uint64_t(std::bit_cast<uint32_t>(value)); };
-  for (int i = shape.first; i < shape.first + shape.count; ++i) {
+  for (int i = shape.firstCorner; i < shape.firstCorner + shape.cornerCount; ++i) {
     const SDL_Vertex& corner = frame.corners[size_t(i)];
     mix(bits(corner.position.x), bits(corner.position.y));
     mix(bits(corner.tex_coord.x), bits(corner.tex_coord.y));

@@ -12,13 +12,13 @@ struct PaintedShape {
   int picture = -1;  // -1: none
   SDL_BlendMode blend = SDL_BLENDMODE_BLEND;
   bool isSharp = false;  // drawn pixel by pixel, without filtering
-  int first = 0, count = 0;
+  int firstCorner = 0, cornerCount = 0;
   Rect box;  // contains all corners
 };
 
 // Shapes that become transparent together, like a single picture.
 struct PaintedFade {
-  int first = 0, last = 0;  // indices of the shapes: first <= index < last
+  int firstShape = 0, endShape = 0;  // indices of the shapes: firstShape <= index < endShape
   float alpha = 1;
   Rect box;  // contains all shapes of the fade
 };
@@ -39,19 +39,20 @@ class FadeTracker {
   // The second argument of `onBegin` and `onEnd` is the number of surrounding fades.
   template <class Begin, class End>
   void MoveTo(int shape, Begin onBegin, End onEnd) {
-    for (; !open_.empty() && open_.back()->last <= shape; open_.pop_back()) onEnd(*open_.back(), open_.size() - 1);
-    for (; next_ < fades_.size() && fades_[next_].first <= shape; ++next_) {
-      if (fades_[next_].last <= shape) continue;
-      onBegin(fades_[next_], open_.size());
-      open_.push_back(&fades_[next_]);
+    for (; !openFades_.empty() && openFades_.back()->endShape <= shape; openFades_.pop_back())
+      onEnd(*openFades_.back(), openFades_.size() - 1);
+    for (; nextFade_ < fades_.size() && fades_[nextFade_].firstShape <= shape; ++nextFade_) {
+      if (fades_[nextFade_].endShape <= shape) continue;
+      onBegin(fades_[nextFade_], openFades_.size());
+      openFades_.push_back(&fades_[nextFade_]);
     }
   }
-  bool IsOpen() const { return !open_.empty(); }
+  bool IsOpen() const { return !openFades_.empty(); }
 
  private:
   const std::vector<PaintedFade>& fades_;
-  std::vector<const PaintedFade*> open_;
-  size_t next_ = 0;
+  std::vector<const PaintedFade*> openFades_;
+  size_t nextFade_ = 0;
 };
 
 class PaintTarget {
@@ -66,12 +67,12 @@ class PaintTarget {
   virtual Vec2 Size() const = 0;           // in pixels
   virtual int MaxPictureSide() const = 0;  // the maximum width and height of a picture, in pixels
 
-  virtual TextureRegion Add(const Pixels& pixels) = 0;  // adds a picture
-  virtual size_t MemoryLimit() const = 0;               // in bytes, for all pictures; a single frame may need more
-  virtual size_t Bytes() const = 0;                     // the memory that all pictures use now
+  virtual TextureRegion AddPicture(const Pixels& pixels) = 0;
+  virtual size_t MemoryLimit() const = 0;  // in bytes, for all pictures; a single frame may need more
+  virtual size_t Bytes() const = 0;        // the memory that all pictures use now
   // Returns false if this target can't remove single pictures.
-  virtual bool Remove(int picture) = 0;
-  virtual void Clear() = 0;  // removes all pictures
+  virtual bool RemovePicture(int pictureIndex) = 0;
+  virtual void RemoveAllPictures() = 0;
 
   // Draws what has changed since the last frame. Returns false if nothing has changed.
   virtual bool Show(const PaintedFrame& frame) = 0;

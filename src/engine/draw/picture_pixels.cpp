@@ -72,7 +72,7 @@ void WriteCachedPixels(const std::string& path, const Pixels& pixels) {
     return;
   const FileHeader header{uint32_t(pixels.width), uint32_t(pixels.height), uint32_t(compressedBytes),
                           uint32_t(adler32(1, compressed.data(), uInt(compressedBytes)))};
-  const std::string temporaryPath = TemporaryFileName(path);
+  const std::string temporaryPath = GetTemporaryPathFor(path);
   std::ofstream file(temporaryPath, std::ios::binary);
   file.write(reinterpret_cast<const char*>(&header), sizeof header);
   file.write(reinterpret_cast<const char*>(compressed.data()), std::streamsize(compressedBytes));

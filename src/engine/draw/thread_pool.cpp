@@ -26,43 +26,43 @@ ThreadPool::~ThreadPool() {
   for (std::thread& thread : threads_) thread.join();
 }
 
-void ThreadPool::Run(int count, const std::function<void(int)>& job) {
-  const bool canUseOtherThreads = count >= 2 && !threads_.empty();
+void ThreadPool::Run(int jobCount, const std::function<void(int)>& runJob) {
+  const bool canUseOtherThreads = jobCount >= 2 && !threads_.empty();
   if (!canUseOtherThreads) {
-    for (int i = 0; i < count; ++i) job(i);
+    for (int i = 0; i < jobCount; ++i) runJob(i);
     return;
   }
   {
     const std::lock_guard lock(mutex_);
-    job_ = &job;
-    jobCount_ = count;
-    nextJob_ = 0;
-    ++batch_;
+    runJob_ = &runJob;
+    jobCount_ = jobCount;
+    nextJobIndex_ = 0;
+    ++batchNumber_;
   }
   jobsAdded_.notify_all();
-  RunJobs(job, count);
+  RunJobs(runJob, jobCount);
   // Waits for the threads that are still working.
   std::unique_lock lock(mutex_);
   jobCount_ = 0;
-  finished_.wait(lock, [&] { return busyThreads_ == 0; });
+  allJobsFinished_.wait(lock, [&] { return busyThreadCount_ == 0; });
 }
 
-void ThreadPool::RunJobs(const std::function<void(int)>& job, int count) {
-  for (int i; (i = nextJob_++) < count;) job(i);
+void ThreadPool::RunJobs(const std::function<void(int)>& runJob, int jobCount) {
+  for (int i; (i = nextJobIndex_++) < jobCount;) runJob(i);
 }
 
 void ThreadPool::RunThread() {
   std::unique_lock lock(mutex_);
-  for (int lastBatch = 0;;) {
-    jobsAdded_.wait(lock, [&] { return isStopping_ || batch_ != lastBatch; });
+  for (int lastBatchNumber = 0;;) {
+    jobsAdded_.wait(lock, [&] { return isStopping_ || batchNumber_ != lastBatchNumber; });
     if (isStopping_) return;
-    lastBatch = batch_;
+    lastBatchNumber = batchNumber_;
     if (jobCount_ == 0) continue;
-    ++busyThreads_;
-    const int count = jobCount_;
+    ++busyThreadCount_;
+    const int jobCount = jobCount_;
     lock.unlock();
-    RunJobs(*job_, count);
+    RunJobs(*runJob_, jobCount);
     lock.lock();
-    if (--busyThreads_ == 0) finished_.notify_one();
+    if (--busyThreadCount_ == 0) allJobsFinished_.notify_one();
   }
 }

@@ -14,18 +14,18 @@ class ThreadPool {
   ~ThreadPool();
   ThreadPool(const ThreadPool&) = delete;
 
-  // Calls job(0) to job(count - 1), in any order and on several threads. Returns when all calls are done.
-  void Run(int count, const std::function<void(int)>& job);
+  // Calls runJob(0) to runJob(jobCount - 1), in any order and on several threads. Returns when all calls are done.
+  void Run(int jobCount, const std::function<void(int)>& runJob);
 
  private:
   void RunThread();
-  void RunJobs(const std::function<void(int)>& job, int count);
+  void RunJobs(const std::function<void(int)>& runJob, int jobCount);
 
   std::mutex mutex_;
-  std::condition_variable jobsAdded_, finished_;
+  std::condition_variable jobsAdded_, allJobsFinished_;
   std::vector<std::thread> threads_;
-  const std::function<void(int)>* job_ = nullptr;
-  std::atomic<int> nextJob_ = 0;
-  int jobCount_ = 0, batch_ = 0, busyThreads_ = 0;
+  const std::function<void(int)>* runJob_ = nullptr;
+  std::atomic<int> nextJobIndex_ = 0;
+  int jobCount_ = 0, batchNumber_ = 0, busyThreadCount_ = 0;
   bool isStopping_ = false;
 };

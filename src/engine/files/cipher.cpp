@@ -16,30 +16,31 @@ unsigned char* AsUnsignedBytes(std::string& text) { return reinterpret_cast<unsi
 
 enum class AesMode : int { Decrypt = 0, Encrypt = 1 };
 
-std::optional<std::string> RunAes(std::string_view bytes, std::string_view key, std::string_view initVector,
-                                  AesMode mode) {
+std::optional<std::string> EncryptOrDecrypt(std::string_view bytes, std::string_view key, std::string_view initVector,
+                                            AesMode mode) {
   constexpr size_t keySize = 32, blockSize = 16;
   if (key.size() != keySize || initVector.size() != blockSize || bytes.size() > INT_MAX - blockSize) return {};
   const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> cipher(EVP_CIPHER_CTX_new(),
                                                                                EVP_CIPHER_CTX_free);
-  std::string result(bytes.size() + blockSize, 0);
-  int length = 0, finalLength = 0;
+  std::string outputBytes(bytes.size() + blockSize, 0);
+  int outputLength = 0, lastBlockLength = 0;
   if (!EVP_CipherInit_ex(cipher.get(), EVP_aes_256_cbc(), nullptr, AsUnsignedBytes(key), AsUnsignedBytes(initVector),
                          int(mode)) ||
-      !EVP_CipherUpdate(cipher.get(), AsUnsignedBytes(result), &length, AsUnsignedBytes(bytes), int(bytes.size())) ||
-      !EVP_CipherFinal_ex(cipher.get(), AsUnsignedBytes(result) + length, &finalLength))
+      !EVP_CipherUpdate(cipher.get(), AsUnsignedBytes(outputBytes), &outputLength, AsUnsignedBytes(bytes),
+                        int(bytes.size())) ||
+      !EVP_CipherFinal_ex(cipher.get(), AsUnsignedBytes(outputBytes) + outputLength, &lastBlockLength))
     return {};
-  result.resize(length + finalLength);
-  return result;
+  outputBytes.resize(outputLength + lastBlockLength);
+  return outputBytes;
 }
 }  // namespace
 
 std::optional<std::string> EncryptAes(std::string_view bytes, std::string_view key, std::string_view initVector) {
-  return RunAes(bytes, key, initVector, AesMode::Encrypt);
+  return EncryptOrDecrypt(bytes, key, initVector, AesMode::Encrypt);
 }
 
 std::optional<std::string> DecryptAes(std::string_view bytes, std::string_view key, std::string_view initVector) {
-  return RunAes(bytes, key, initVector, AesMode::Decrypt);
+  return EncryptOrDecrypt(bytes, key, initVector, AesMode::Decrypt);
 }
 
 std::string Sha256(std::string_view bytes) {

@@ -128,14 +128,14 @@ std::optional<std::string> ReadFile(const std::string& path, std::string* error)
   // The buffer is one byte longer than the file. Otherwise, it would have to grow before read() can report the end of
   // the file.
   std::string buffer(std::max<size_t>(size_t(fileInfo.st_size) + 1, 4096), 0);
-  for (size_t totalCount = 0;;) {
-    if (totalCount == buffer.size()) buffer.resize(2 * buffer.size());
-    const ssize_t count = read(file, buffer.data() + totalCount, buffer.size() - totalCount);
-    if (count < 0 && errno == EINTR) continue;
-    if (count < 0) return failWithLastError();
-    totalCount += size_t(count);
-    const bool isEndOfFile = count == 0;
-    if (isEndOfFile) return buffer.resize(totalCount), buffer;
+  for (size_t totalReadCount = 0;;) {
+    if (totalReadCount == buffer.size()) buffer.resize(2 * buffer.size());
+    const ssize_t readCount = read(file, buffer.data() + totalReadCount, buffer.size() - totalReadCount);
+    if (readCount < 0 && errno == EINTR) continue;
+    if (readCount < 0) return failWithLastError();
+    totalReadCount += size_t(readCount);
+    const bool isEndOfFile = readCount == 0;
+    if (isEndOfFile) return buffer.resize(totalReadCount), buffer;
   }
 }
 
@@ -163,12 +163,12 @@ std::string MoveFile(const std::string& oldPath, const std::string& newPath) {
 }
 
 std::string ReplaceFile(const std::string& path, std::string_view bytes) {
-  const std::string temporaryPath = TemporaryFileName(path);
+  const std::string temporaryPath = GetTemporaryPathFor(path);
   const std::string error = WriteFile(temporaryPath, bytes);
   return error.empty() ? MoveFile(temporaryPath, path) : error;
 }
 
-std::string TemporaryFileName(const std::string& path) {
+std::string GetTemporaryPathFor(const std::string& path) {
   return path + ".new-" + std::to_string(gettid());  // no two threads on this computer have the same ID
 }
 

@@ -46,7 +46,7 @@ std::string ReplaceFile(const std::string& path, std::string_view bytes);
 
 // Returns the path of a temporary file. To replace the file `path` safely, write the new content to the temporary file
 // first, and then rename it to `path`.
-std::string TemporaryFileName(const std::string& path);
+std::string GetTemporaryPathFor(const std::string& path);
 
 // Returns an unused path for a damaged file: "<path>.kept", "<path>.kept-2" and so on.
 std::string UnreadableFileName(const std::string& path);

@@ -32,16 +32,16 @@ void AppendEscaped(std::string& line, std::string_view text) {
 }
 
 std::string Unescape(std::string_view text) {
-  std::string result;
+  std::string unescapedText;
   for (size_t i = 0; i < text.size(); ++i) {
     char character = text[i];
     if (character == '\\' && i + 1 < text.size()) {
       character = text[++i];
       character = character == 'n' ? '\n' : character == 't' ? '\t' : character;
     }
-    result += character;
+    unescapedText += character;
   }
-  return result;
+  return unescapedText;
 }
 
 bool Exists(const std::string& path) {
@@ -53,7 +53,7 @@ std::string FolderOf(const std::string& path) { return std::filesystem::absolute
 
 // Checks the files of the store at `path`, and their folder. Returns the first path that the current user has no
 // permission to read, or "".
-std::string FindDeniedFile(const std::string& storePath) {
+std::string FindInaccessiblePath(const std::string& storePath) {
   const auto isAccessDenied = [](const std::string& file) {
     return eaccess(file.c_str(), R_OK) != 0 && errno == EACCES;
   };
@@ -152,10 +152,11 @@ bool Store::Open(const std::string& path) {
   std::string error = MakeFolder(folder);
   if (error.empty() && eaccess(folder.c_str(), W_OK) != 0) error = std::strerror(errno);
   folderDescriptor_ = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-  isInUse_ = folderDescriptor_ >= 0 && flock(folderDescriptor_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+  isUsedByOtherProgram_ =
+      folderDescriptor_ >= 0 && flock(folderDescriptor_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
 
-  deniedFile_ = FindDeniedFile(path);
-  if (IsAccessDenied()) return LogError("{}: may not be read. Nothing will be written", deniedFile_), false;
+  inaccessiblePath_ = FindInaccessiblePath(path);
+  if (IsAccessDenied()) return LogError("{}: may not be read. Nothing will be written", inaccessiblePath_), false;
   // Logs the error. The next Flush tries to write again, because flushError_ is set.
   flushError_ = error;
   LogFlushErrorIfChanged();
@@ -167,16 +168,16 @@ bool Store::Open(const std::string& path) {
   // If the program was killed during a flush, "<file>.new" may have the newest entries.
   if (newest.isValid) {
     entries_ = std::move(newest.entries);
-    hasChanged_ = isInUse_ || !RotateFiles().empty();
-    return !isInUse_;
+    hasUnwrittenChanges_ = isUsedByOtherProgram_ || !RotateFiles().empty();
+    return !isUsedByOtherProgram_;
   }
   if (current.isValid) {
     entries_ = std::move(current.entries);
-    return !isInUse_;
+    return !isUsedByOtherProgram_;
   }
 
   Content previous = ReadContent(path + previousSuffix);
-  isPreviousValid_ = previous.isValid;
+  isPreviousFileValid_ = previous.isValid;
   const std::string previousPath = path + previousSuffix;
   if (previous.isValid) {
     LogWarning("{}: is damaged or missing, so {} is used", path, previousPath);
@@ -187,8 +188,8 @@ bool Store::Open(const std::string& path) {
   }
   hasOnlyDamagedFiles_ = !previous.isValid && (current.exists || previous.exists);
   entries_.merge(previous.entries);  // adds only the entries that `entries_` doesn't have yet
-  hasChanged_ = !entries_.empty();
-  return !isInUse_;
+  hasUnwrittenChanges_ = !entries_.empty();
+  return !isUsedByOtherProgram_;
 }
 
 void Store::Close() {
@@ -200,9 +201,9 @@ void Store::Close() {
   path_.clear();
   flushError_.clear();
   loggedError_.clear();
-  deniedFile_.clear();
-  hasChanged_ = hasOnlyDamagedFiles_ = isInUse_ = isFileValid_ = false;
-  isPreviousValid_ = true;
+  inaccessiblePath_.clear();
+  hasUnwrittenChanges_ = hasOnlyDamagedFiles_ = isUsedByOtherProgram_ = isFileValid_ = false;
+  isPreviousFileValid_ = true;
 }
 
 // ---- entries ----
@@ -240,18 +241,18 @@ void Store::Set(std::string_view name, Value value) {
     entries_.emplace(name, std::move(value));
   else
     found->second = std::move(value);
-  hasChanged_ = true;
+  hasUnwrittenChanges_ = true;
 }
 
 void Store::Remove(std::string_view name) {
   const auto found = entries_.find(name);
   if (found == entries_.end()) return;
   entries_.erase(found);
-  hasChanged_ = true;
+  hasUnwrittenChanges_ = true;
 }
 
 void Store::Clear() {
-  hasChanged_ |= !entries_.empty();
+  hasUnwrittenChanges_ |= !entries_.empty();
   entries_.clear();
 }
 
@@ -259,10 +260,10 @@ void Store::Clear() {
 
 void Store::Flush() {
   LogFlushErrorIfChanged();
-  const bool mustWrite = hasChanged_ || HasFlushFailed();
+  const bool mustWrite = hasUnwrittenChanges_ || HasFlushFailed();
   if (path_.empty() || !mustWrite) return;
   std::optional<Entries> entriesToWrite = entries_;
-  hasChanged_ = false;
+  hasUnwrittenChanges_ = false;
   {
     const std::scoped_lock lock(mutex_);
     pendingEntries_.swap(entriesToWrite);  // the older copy is freed after the lock, because this takes longer
@@ -319,8 +320,8 @@ void Store::RunWritingThread(std::stop_token stop) {
 }
 
 std::string Store::Write(const Entries& entries) {
-  if (isInUse_) return "another running program uses it";
-  if (IsAccessDenied()) return deniedFile_ + " may not be read";
+  if (isUsedByOtherProgram_) return "another running program uses it";
+  if (IsAccessDenied()) return inaccessiblePath_ + " may not be read";
   if (std::string error = MakeFolder(FolderOf(path_)); !error.empty()) return error;
   if (std::string error = WriteFile(path_ + temporarySuffix, Encode(entries)); !error.empty()) return error;
   return RotateFiles();
@@ -332,13 +333,13 @@ std::string Store::RotateFiles() {
   const std::string previousPath = path_ + previousSuffix;
   std::string error;
   if (Exists(path_)) {
-    const bool wouldOverwriteDamagedFile = isFileValid_ && !isPreviousValid_ && Exists(previousPath);
+    const bool wouldOverwriteDamagedFile = isFileValid_ && !isPreviousFileValid_ && Exists(previousPath);
     if (wouldOverwriteDamagedFile) error = MoveFile(previousPath, UnreadableFileName(previousPath));
     if (error.empty()) error = MoveFile(path_, isFileValid_ ? previousPath : UnreadableFileName(path_));
   }
   if (error.empty()) error = MoveFile(path_ + temporarySuffix, path_);
   if (!error.empty()) return error;
-  isPreviousValid_ |= isFileValid_;
+  isPreviousFileValid_ |= isFileValid_;
   isFileValid_ = true;
   return "";
 }

@@ -43,7 +43,7 @@ class Store {
   // Loads the entries of the file. Returns false if another running program uses the folder, or if the current user has
   // no permission to read the store's files. In both cases, Flush can't write to the file.
   bool Open(const std::string& path);
-  bool IsAccessDenied() const { return !deniedFile_.empty(); }
+  bool IsAccessDenied() const { return !inaccessiblePath_.empty(); }
   const std::string& Path() const { return path_; }  // "" if there is no file
   // Returns true if Open found only damaged files. Later calls return false, so that the data loss is reported only
   // once.
@@ -87,19 +87,19 @@ class Store {
   void LogFlushErrorIfChanged();
 
   Entries entries_;
-  bool hasChanged_ = false;  // whether entries have changed since the last flush
+  bool hasUnwrittenChanges_ = false;  // whether entries have changed since the last flush
   bool hasOnlyDamagedFiles_ = false;
   std::string loggedError_;  // the last value of flushError_ that was logged
 
   // These members change only while there is no writing thread.
   std::string path_;
-  int folderDescriptor_ = -1;  // the file descriptor of the folder, which is locked to keep out other programs
-  bool isInUse_ = false;       // whether another program has locked the folder
-  std::string deniedFile_;     // a file that the current user has no permission to read, or ""
+  int folderDescriptor_ = -1;          // the file descriptor of the folder, which is locked to keep out other programs
+  bool isUsedByOtherProgram_ = false;  // whether another program has locked the folder
+  std::string inaccessiblePath_;       // a file that the current user has no permission to read, or ""
 
   // While there is a writing thread, only the writing thread uses these members.
-  bool isFileValid_ = false;     // whether the file at `path_` is undamaged
-  bool isPreviousValid_ = true;  // whether "<file>.previous" is undamaged
+  bool isFileValid_ = false;         // whether the file at `path_` is undamaged
+  bool isPreviousFileValid_ = true;  // whether "<file>.previous" is undamaged
 
   // The game's thread and the writing thread use these members. `mutex_` protects them.
   mutable std::mutex mutex_;

@@ -88,7 +88,7 @@ class Catalogue {
     for (const auto& [name, node] : recipeNodes) {
       SoundEntry& entry = entries_[std::string(name)];
       ReadRecipe(entry.recipe, *node, recipeNodes);
-      entry.length = Length(entry.recipe);
+      entry.length = GetRecipeSeconds(entry.recipe);
       if (entry.length <= 0) node->ReportError(fmt::format("\"{}\" has no \"tones\": it is silent", name));
       if (entry.length > maxEffectSeconds)
         node->ReportError(
@@ -253,7 +253,7 @@ class Speakers {
     const Catalogue& catalogue = Catalogue::Get();
     const uint64_t hash = catalogue.HashOf(entry);
     const std::string path = folder_ + "/" + entry.name + ".samples";
-    if (!clip && HasSamples(path, hash)) return;
+    if (!clip && HasCachedSamples(path, hash)) return;
     std::optional<Samples> samples = ReadSamples(path, hash);
     if (!samples) {
       samples = catalogue.Make(entry, stop);

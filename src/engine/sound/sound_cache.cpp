@@ -27,11 +27,11 @@ bool ReadHeader(std::ifstream& file, uint64_t expectedHash, FileHeader& header) 
 }
 }  // namespace
 
-std::optional<Samples> ReadSamples(const std::string& path, uint64_t hash) {
+std::optional<Samples> ReadSamples(const std::string& path, uint64_t recipeHash) {
   std::ifstream file(path, std::ios::binary);
   FileHeader header;
   std::error_code error;
-  if (!ReadHeader(file, hash, header) || header.channels < 1 || header.channels > 2) return {};
+  if (!ReadHeader(file, recipeHash, header) || header.channels < 1 || header.channels > 2) return {};
   const uint64_t fileSize = std::filesystem::file_size(path, error);
   if (error || fileSize < sizeof header) return {};
   const bool isComplete = header.sampleCount == (fileSize - sizeof header) / sizeof(int16_t);
@@ -43,15 +43,15 @@ std::optional<Samples> ReadSamples(const std::string& path, uint64_t hash) {
   return samples;
 }
 
-bool HasSamples(const std::string& path, uint64_t hash) {
+bool HasCachedSamples(const std::string& path, uint64_t recipeHash) {
   std::ifstream file(path, std::ios::binary);
   FileHeader header;
-  return ReadHeader(file, hash, header);
+  return ReadHeader(file, recipeHash, header);
 }
 
-void WriteSamples(const std::string& path, uint64_t hash, const Samples& samples) {
-  const std::string temporaryPath = TemporaryFileName(path);
-  const FileHeader header{.hash = hash,
+void WriteSamples(const std::string& path, uint64_t recipeHash, const Samples& samples) {
+  const std::string temporaryPath = GetTemporaryPathFor(path);
+  const FileHeader header{.hash = recipeHash,
                           .channels = uint64_t(samples.channels),
                           .sampleCount = samples.data.size(),
                           .checksum = ChecksumOf(samples.data)};

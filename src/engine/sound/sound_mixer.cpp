@@ -10,9 +10,10 @@ constexpr float volumeRecoverySeconds = 0.3f;  // the time in which totalVolume_
 
 // Returns a value between the samples `from` and `to` (cubic interpolation). `ratio` is 0 at `from` and 1 at `to`.
 float InterpolateSamples(float previous, float from, float to, float next, float ratio) {
-  const float linear = (to - previous) * 0.5f, quadratic = previous - 2.5f * from + 2 * to - 0.5f * next,
-              cubic = (next - previous) * 0.5f + 1.5f * (from - to);
-  return ((cubic * ratio + quadratic) * ratio + linear) * ratio + from;
+  const float linearCoefficient = (to - previous) * 0.5f,
+              quadraticCoefficient = previous - 2.5f * from + 2 * to - 0.5f * next,
+              cubicCoefficient = (next - previous) * 0.5f + 1.5f * (from - to);
+  return ((cubicCoefficient * ratio + quadraticCoefficient) * ratio + linearCoefficient) * ratio + from;
 }
 }  // namespace
 

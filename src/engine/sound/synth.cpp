@@ -7,7 +7,7 @@
 
 namespace synth {
 namespace {
-constexpr float rate = soundRate;
+constexpr float samplesPerSecond = soundRate;
 constexpr float pi = std::numbers::pi_v<float>;
 constexpr float decayRate = 6.9078f;  // exp(-decayRate) is 1/1000
 constexpr int blockSize = 16;         // pitch, volume and filter are updated after this number of samples
@@ -67,7 +67,7 @@ float WaveAt(Wave wave, float phase, float phaseStep) {
 struct Filter {
   float low = 0, band = 0, g = 0, k = 2, scale = 1;
   void SetFrequency(float cutoff, float resonance) {
-    g = std::tan(pi * std::clamp(cutoff, 20.0f, rate * 0.45f) / rate);
+    g = std::tan(pi * std::clamp(cutoff, 20.0f, samplesPerSecond * 0.45f) / samplesPerSecond);
     k = 2 - 1.9f * resonance;
     scale = 1 / (1 + g * (g + k));
   }
@@ -85,7 +85,7 @@ class Plucked {
   void Pluck(float pitch, float decay, uint32_t seed) {
     // The duration of one vibration, in samples. delayLine_ can only delay by whole samples, so tuningFactor_ adds the
     // rest.
-    const float length = std::max(rate / pitch - 0.5f, 4.0f);
+    const float length = std::max(samplesPerSecond / pitch - 0.5f, 4.0f);
     const int wholeSamples = int(length - 0.3f);
     const float fraction = length - float(wholeSamples);
     tuningFactor_ = (1 - fraction) / (1 + fraction);
@@ -136,7 +136,7 @@ float GetToneVolume(const Tone& tone, float time, float holdSeconds) {
   return volume;
 }
 
-float SingleToneLength(const Tone& tone, float holdSeconds) {
+float GetSingleToneSeconds(const Tone& tone, float holdSeconds) {
   const float decayEnd = tone.attack + tone.decay, releaseEnd = holdSeconds + std::max(tone.release, 0.02f);
   if (tone.sustain > 0) return releaseEnd;
   return tone.release > 0 ? std::min(decayEnd, releaseEnd) : decayEnd;
@@ -144,21 +144,21 @@ float SingleToneLength(const Tone& tone, float holdSeconds) {
 
 void AddSingleTone(const Tone& tone, float pitch, float holdSeconds, float volume, uint32_t seed, float* out,
                    size_t maxSamples) {
-  const int length = int(std::min(size_t(SingleToneLength(tone, holdSeconds) * rate), maxSamples));
+  const int length = int(std::min(size_t(GetSingleToneSeconds(tone, holdSeconds) * samplesPerSecond), maxSamples));
   const float pitchFactor = pitch / tone.pitch;
   Noise noise{seed * 2654435761u + 12345};
   Plucked string;
   if (tone.wave == Wave::String) string.Pluck(pitch, tone.decay, noise.state);
   Filter filter;
   const bool isPitchChanging = tone.bend != 0 || tone.vibrato != 0;
-  float phase = 0, secondPhase = 0.37f, modulatorPhase = 0, currentVolume = 0, phaseStep = pitch / rate;
+  float phase = 0, secondPhase = 0.37f, modulatorPhase = 0, currentVolume = 0, phaseStep = pitch / samplesPerSecond;
   for (int start = 0; start < length; start += blockSize) {
-    const float time = float(start) / rate, nextTime = float(start + blockSize) / rate;
+    const float time = float(start) / samplesPerSecond, nextTime = float(start + blockSize) / samplesPerSecond;
     const int count = std::min(blockSize, length - start);
     if (isPitchChanging) {
       const float semitones = tone.bend * GetDecayFactor(time, tone.bendTime) +
                               tone.vibrato * Sine(time * tone.vibratoRate) * std::min(1.0f, time * 4);
-      phaseStep = std::min(pitch * std::exp2(semitones / 12) / rate, 0.45f);
+      phaseStep = std::min(pitch * std::exp2(semitones / 12) / samplesPerSecond, 0.45f);
     }
     const float secondPhaseStep = phaseStep * std::exp2(tone.detune / 1200);
     const float modulationDepth = tone.fm ? tone.fm / (2 * pi) * GetDecayFactor(time, tone.fmDecay) : 0;
@@ -198,20 +198,21 @@ void AddSingleTone(const Tone& tone, float pitch, float holdSeconds, float volum
 
 }  // namespace
 
-float NoteLength(const Tone& tone, float holdSeconds) {
+float GetRepeatedToneSeconds(const Tone& tone, float holdSeconds) {
   const int gapCount = tone.repetitions - 1;
   const float maxRandomDelayFactor = gapCount > 0 ? 1 + tone.gapVariation / float(gapCount) : 1;
   const float lastRepetitionStart = tone.startTime + tone.gap * float(gapCount) * maxRandomDelayFactor;
-  return lastRepetitionStart + SingleToneLength(tone, holdSeconds);
+  return lastRepetitionStart + GetSingleToneSeconds(tone, holdSeconds);
 }
 
-void AddNote(const Tone& tone, float pitchFactor, float holdSeconds, uint32_t seed, std::vector<float>& samples) {
+void AddRepeatedTone(const Tone& tone, float pitchFactor, float holdSeconds, uint32_t seed,
+                     std::vector<float>& samples) {
   Noise random{seed * 747796405u + 1};
   float volume = tone.volume;
   for (int i = 0; i < tone.repetitions; ++i, volume *= tone.repetitionGain) {
     const bool hasRandomDelay = i > 0 && tone.gapVariation != 0;
     const float randomDelay = hasRandomDelay ? tone.gap * tone.gapVariation * (0.5f + 0.5f * random.Next()) : 0;
-    const size_t startIndex = size_t((tone.startTime + tone.gap * float(i) + randomDelay) * rate);
+    const size_t startIndex = size_t((tone.startTime + tone.gap * float(i) + randomDelay) * samplesPerSecond);
     if (startIndex >= samples.size()) continue;
     const float semitones = tone.steps.empty() ? 0 : tone.steps[size_t(i) % tone.steps.size()];
     const float pitch = tone.pitch * pitchFactor * std::exp2(semitones / 12);
@@ -220,26 +221,27 @@ void AddNote(const Tone& tone, float pitchFactor, float holdSeconds, uint32_t se
   }
 }
 
-float Length(const SoundRecipe& recipe) {
+float GetRecipeSeconds(const SoundRecipe& recipe) {
   // Estimates how long the reverb can be heard after a tone.
   const float audibleReverbSeconds =
       recipe.reverb > 0 ? recipe.reverbSeconds * std::max(0.1f, 0.6f + std::log10(recipe.reverb) / 3) : 0;
   float length = 0;
   for (const Tone& tone : recipe.tones) {
-    const float toneEnd = NoteLength(tone, tone.hold), fadeSeconds = tone.sustain > 0 ? tone.release : tone.decay;
+    const float toneEnd = GetRepeatedToneSeconds(tone, tone.hold),
+                fadeSeconds = tone.sustain > 0 ? tone.release : tone.decay;
     length = std::max(length, toneEnd + std::max(0.0f, audibleReverbSeconds - fadeSeconds / 2));
   }
   return length;
 }
 
 Samples Render(const SoundRecipe& recipe) {
-  std::vector<float> out(size_t(Length(recipe) * rate));
+  std::vector<float> out(size_t(GetRecipeSeconds(recipe) * samplesPerSecond));
   uint32_t seed = 0;
-  for (const Tone& tone : recipe.tones) AddNote(tone, recipe.pitch, tone.hold, seed += 1000, out);
+  for (const Tone& tone : recipe.tones) AddRepeatedTone(tone, recipe.pitch, tone.hold, seed += 1000, out);
 
   float peak = 1e-6f;
   for (float value : out) peak = std::max(peak, std::abs(value));
-  Room room(recipe.reverbSeconds);
+  Reverb reverb(recipe.reverbSeconds);
   Filter lowFrequencyFilter;  // removes frequencies that are too low to be heard
   lowFrequencyFilter.SetFrequency(35, 0.3f);
   for (float& value : out) {
@@ -247,12 +249,12 @@ Samples Render(const SoundRecipe& recipe) {
     if (recipe.drive > 0) value = std::tanh(value * (1 + recipe.drive)) / std::tanh(1 + recipe.drive);
     if (recipe.reverb > 0) {
       float left = 0, right = 0;
-      room.Add(value, left, right);
+      reverb.AddEchoesOf(value, left, right);
       value += recipe.reverb * (left + right);
     }
     value = lowFrequencyFilter.Run(value, FilterKind::HighPass);
   }
-  const size_t fadeLength = std::min(out.size() / 4, size_t(0.03f * rate));
+  const size_t fadeLength = std::min(out.size() / 4, size_t(0.03f * samplesPerSecond));
   for (size_t i = 0; i < fadeLength; ++i) out[out.size() - 1 - i] *= float(i) / float(fadeLength);
 
   peak = 1e-6f;
@@ -264,17 +266,17 @@ Samples Render(const SoundRecipe& recipe) {
   return samples;
 }
 
-Room::Room(float reverbSeconds) {
-  diffusers_[0].line.resize(size_t(0.0047f * rate));
-  diffusers_[1].line.resize(size_t(0.0113f * rate));
+Reverb::Reverb(float reverbSeconds) {
+  diffusers_[0].line.resize(size_t(0.0047f * samplesPerSecond));
+  diffusers_[1].line.resize(size_t(0.0113f * samplesPerSecond));
   static constexpr float lengths[] = {0.0311f, 0.0373f, 0.0419f, 0.0467f, 0.0523f, 0.0587f, 0.0631f, 0.0709f};
   for (int i = 0; i < 8; ++i) {
-    delays_[i].line.resize(size_t(lengths[i] * rate));
+    delays_[i].line.resize(size_t(lengths[i] * samplesPerSecond));
     delays_[i].gain = std::pow(0.001f, lengths[i] / reverbSeconds);
   }
 }
 
-void Room::Add(float sample, float& left, float& right) {
+void Reverb::AddEchoesOf(float sample, float& left, float& right) {
   // The diffusers repeat each sample many times, so that the reverb doesn't sound metallic.
   for (Delay& diffuser : diffusers_) {
     const float delayed = diffuser.line[diffuser.index];
@@ -282,27 +284,28 @@ void Room::Add(float sample, float& left, float& right) {
     sample = delayed - 0.6f * diffuser.line[diffuser.index];
     if (++diffuser.index == diffuser.line.size()) diffuser.index = 0;
   }
-  float outputs[8], sum = 0;
+  float echoes[8], sum = 0;
   for (int i = 0; i < 8; ++i) {
     Delay& delay = delays_[i];
     delay.lowPassed += 0.6f * (delay.line[delay.index] - delay.lowPassed);  // removes treble, as the walls of a room do
-    outputs[i] = delay.lowPassed * delay.gain;
-    sum += outputs[i];
+    echoes[i] = delay.lowPassed * delay.gain;
+    sum += echoes[i];
   }
   for (int i = 0; i < 8; ++i) {
     Delay& delay = delays_[i];
-    delay.line[delay.index] = sample + outputs[i] - sum / 4;
+    delay.line[delay.index] = sample + echoes[i] - sum / 4;
     if (++delay.index == delay.line.size()) delay.index = 0;
     const bool isRight = i & 1, isInverted = i & 2;
-    (isRight ? right : left) += isInverted ? -outputs[i] : outputs[i];
+    (isRight ? right : left) += isInverted ? -echoes[i] : echoes[i];
   }
 }
 
 LoudnessFilter::LoudnessFilter() {
-  const float high = 1.5849f, middle = 1.2588f, q = 0.7072f, k = std::tan(pi * 1682 / rate), a = 1 + k / q + k * k;
+  const float high = 1.5849f, middle = 1.2588f, q = 0.7072f, k = std::tan(pi * 1682 / samplesPerSecond),
+              a = 1 + k / q + k * k;
   highShelf_ = {(high + middle * k / q + k * k) / a, 2 * (k * k - high) / a, (high - middle * k / q + k * k) / a,
                 2 * (k * k - 1) / a, (1 - k / q + k * k) / a};
-  const float l = std::tan(pi * 38.1f / rate), b = 1 + 2 * l + l * l;
+  const float l = std::tan(pi * 38.1f / samplesPerSecond), b = 1 + 2 * l + l * l;
   highPass_ = {1, -2, 1, 2 * (l * l - 1) / b, (1 - 2 * l + l * l) / b};
 }
 
@@ -317,7 +320,7 @@ float MeasureLoudness(const std::vector<float>& samples, int channels, float win
           filteredSample * filteredSample * (channels == 1 ? 2 : 1);  // a single channel is played by both speakers
     }
   }
-  const size_t windowFrameCount = windowSeconds > 0 ? size_t(windowSeconds * rate) : frameCount;
+  const size_t windowFrameCount = windowSeconds > 0 ? size_t(windowSeconds * samplesPerSecond) : frameCount;
   double windowPower = 0, maxWindowPower = 0;
   for (size_t i = 0; i < frameCount; ++i) {
     windowPower += framePowers[i];

@@ -68,22 +68,23 @@ struct SoundRecipe {
   FIELDS(use, level, pitch, pitchVariation, drive, reverb, reverbSeconds, tones)
 };
 
-float Length(const SoundRecipe& recipe);  // in seconds
+float GetRecipeSeconds(const SoundRecipe& recipe);  // in seconds
 Samples Render(const SoundRecipe& recipe);
 
 // ---- functions that synth_tune.cpp uses, too ----
 
 // Adds a note to `samples`, which are mono. The tone's pitch is multiplied by `pitchFactor`. If `samples` is shorter
-// than NoteLength(), the end of the note is left out.
-void AddNote(const Tone& tone, float pitchFactor, float holdSeconds, uint32_t seed, std::vector<float>& samples);
-float NoteLength(const Tone& tone, float holdSeconds);  // in seconds, with all repetitions
+// than GetRepeatedToneSeconds(), the end of the note is left out.
+void AddRepeatedTone(const Tone& tone, float pitchFactor, float holdSeconds, uint32_t seed,
+                     std::vector<float>& samples);
+float GetRepeatedToneSeconds(const Tone& tone, float holdSeconds);  // in seconds, with all repetitions
 
 // Computes the reverb of a small room (feedback delay network).
-class Room {
+class Reverb {
  public:
-  explicit Room(float reverbSeconds);
+  explicit Reverb(float reverbSeconds);
   // Sends the next sample into the room, and adds the room's reverb to `left` and `right`.
-  void Add(float sample, float& left, float& right);
+  void AddEchoesOf(float sample, float& left, float& right);
 
  private:
   struct Delay {

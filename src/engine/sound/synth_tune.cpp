@@ -130,7 +130,7 @@ std::string_view FindPart(const Tune& tune, std::string_view sectionName, const 
 enum class RenderMode : uint8_t { Samples, OnlyNotes };
 
 // Computes the samples of a tune. Call AddPlayer for each musician, and then MixSamples. With RenderMode::OnlyNotes, no
-// samples are computed: the class only reports errors and fills `melodies`.
+// samples are computed: the class only reports errors and fills `melodyNotes`.
 class TuneRenderer {
  public:
   TuneRenderer(const Tune& tune, const Instruments& instruments, ErrorCallback reportError, RenderMode mode)
@@ -164,17 +164,17 @@ class TuneRenderer {
     }
   }
 
-  std::vector<MelodyNote> melodies;
+  std::vector<MelodyNote> melodyNotes;
 
   Samples MixSamples() {
-    Room room(tune_.reverbSeconds);
+    Reverb reverb(tune_.reverbSeconds);
     float left, right;
     if (tune_.loop)  // the reverb from the end of the tune must continue at the beginning
       for (size_t i = frames_ - std::min(frames_, size_t(tune_.reverbSeconds * soundRate)); i < frames_; ++i)
-        room.Add(reverbInput_[i], left, right);
+        reverb.AddEchoesOf(reverbInput_[i], left, right);
     for (size_t i = 0; i < frames_; ++i) {
       left = right = 0;
-      room.Add(reverbInput_[i], left, right);
+      reverb.AddEchoesOf(reverbInput_[i], left, right);
       stereo_[2 * i] += left;
       stereo_[2 * i + 1] += right;
     }
@@ -220,8 +220,8 @@ class TuneRenderer {
     const auto addNotes = [&] {
       if (hasNoteNames && !notes.empty()) {
         const float barSeconds = 60 / tune_.tempo * float(tune_.beats);
-        melodies.push_back({*playerName_, float(sectionStart + start) * barSeconds, float(length) * barSeconds,
-                            std::ranges::max(notes)});
+        melodyNotes.push_back({*playerName_, float(sectionStart + start) * barSeconds, float(length) * barSeconds,
+                               std::ranges::max(notes)});
       }
       for (int note : notes) AddNoteAt(sectionStart + start, length, note, volume / std::sqrt(float(notes.size())));
       notes.clear();
@@ -276,11 +276,11 @@ class TuneRenderer {
     std::vector<float>& samples = renderedNotes_[{note, int(std::lrint(holdSeconds * 100))}];
     if (!samples.empty()) return samples;
     float length = 0.01f;
-    for (const Tone& tone : *instrument_) length = std::max(length, NoteLength(tone, holdSeconds));
+    for (const Tone& tone : *instrument_) length = std::max(length, GetRepeatedToneSeconds(tone, holdSeconds));
     samples.resize(size_t(length * soundRate) + 1);
     uint32_t seed = uint32_t(note);
     for (const Tone& tone : *instrument_)
-      AddNote(tone, std::exp2(float(note - A4) / 12), holdSeconds, seed += 1000, samples);
+      AddRepeatedTone(tone, std::exp2(float(note - A4) / 12), holdSeconds, seed += 1000, samples);
     return samples;
   }
 
@@ -361,8 +361,8 @@ std::vector<MelodyNote> FindMelodies(const Tune& tune, const Instruments& instru
   const auto ignoreError = [](std::string_view, std::string_view) {};
   TuneRenderer renderer(tune, instruments, ignoreError, RenderMode::OnlyNotes);
   for (const auto& [name, player] : tune.players) renderer.AddPlayer(name, player);
-  std::ranges::stable_sort(renderer.melodies, {}, &MelodyNote::start);
-  return std::move(renderer.melodies);
+  std::ranges::stable_sort(renderer.melodyNotes, {}, &MelodyNote::start);
+  return std::move(renderer.melodyNotes);
 }
 
 Samples Render(const Tune& tune, const Instruments& instruments, std::string_view tuneName, std::stop_token stop) {

@@ -232,27 +232,28 @@ static constexpr float timeTolerance = 1e-4f;
 
 void ClipPlayer::Play(const Clip& clip) {
   timeSinceStart_ = 0;
-  if (current_ != &clip) {
+  if (currentClip_ != &clip) {
     const int nextPoseIndex = GetOrAddPose(clip);
     RestoreUnmovedProperties(nextPoseIndex);
-    current_ = &clip;
+    currentClip_ = &clip;
     poseIndex_ = nextPoseIndex;
   }
   clipTime_ = 0;
-  nextEvent_ = 0;
-  loops_ = 0;
+  nextEventIndex_ = 0;
+  loopCount_ = 0;
   ++startCount_;
   isPlaying_ = true;
   if (IsEnabled()) ApplyPose();
 }
 
 void ClipPlayer::JumpTo(float secondsSinceClipStart) {
-  if (!current_) Play(), Stop();
-  const float time = std::clamp(secondsSinceClipStart, 0.f, current_->length);
+  if (!currentClip_) Play(), Stop();
+  const float time = std::clamp(secondsSinceClipStart, 0.f, currentClip_->length);
   if (time != clipTime_) {
     clipTime_ = time;
-    const std::vector<ClipEvent>& events = current_->events;
-    for (nextEvent_ = 0; nextEvent_ < events.size() && events[nextEvent_].time < time;) ++nextEvent_;
+    const std::vector<ClipEvent>& events = currentClip_->events;
+    for (nextEventIndex_ = 0; nextEventIndex_ < events.size() && events[nextEventIndex_].time < time;)
+      ++nextEventIndex_;
   }
   constexpr float longAgo = 1e6f;  // so the figure doesn't blend from the previous pose
   timeSinceStart_ = longAgo;
@@ -260,8 +261,8 @@ void ClipPlayer::JumpTo(float secondsSinceClipStart) {
 }
 
 float ClipPlayer::LoopCount() const {
-  if (!current_) return 0;
-  return float(loops_) + (current_->length > 0 ? clipTime_ / current_->length : isPlaying_ ? 0 : 1);
+  if (!currentClip_) return 0;
+  return float(loopCount_) + (currentClip_->length > 0 ? clipTime_ / currentClip_->length : isPlaying_ ? 0 : 1);
 }
 
 void ClipPlayer::OnShown() {
@@ -275,9 +276,10 @@ void ClipPlayer::ClipFrame(float seconds) {
   if (!isPlaying_ || seconds * speed <= 0) return;
   // Each pass of this loop handles one event, or the end of the clip. A frame can contain several events.
   for (int stepsWithoutTime = 0; isPlaying_ && speed > 0 && IsRunning();) {
-    const std::vector<ClipEvent>& events = current_->events;
-    const bool isEvent = nextEvent_ < events.size();
-    const float nextTime = isEvent ? std::min(events[nextEvent_].time, current_->length) : current_->length;
+    const std::vector<ClipEvent>& events = currentClip_->events;
+    const bool isEvent = nextEventIndex_ < events.size();
+    const float nextTime =
+        isEvent ? std::min(events[nextEventIndex_].time, currentClip_->length) : currentClip_->length;
     if (clipTime_ + seconds * speed < nextTime - timeTolerance) {
       clipTime_ += seconds * speed;
       break;
@@ -288,11 +290,11 @@ void ClipPlayer::ClipFrame(float seconds) {
     if (nextTime > clipTime_) seconds -= (nextTime - clipTime_) / speed, clipTime_ = nextTime;
     if (isEvent) {
       ApplyPose();  // a shot must start at the muzzle's position at that time
-      event.Emit(events[nextEvent_++]);
-    } else if (current_->loop && current_->length > 0) {
+      event.Emit(events[nextEventIndex_++]);
+    } else if (currentClip_->loop && currentClip_->length > 0) {
       clipTime_ = 0;
-      nextEvent_ = 0;
-      ++loops_;
+      nextEventIndex_ = 0;
+      ++loopCount_;
     } else {
       isPlaying_ = false;
       ApplyPose();
@@ -475,7 +477,7 @@ const AnimatorMap& Animator::LoadMapOnce() const {
   return *map_;
 }
 
-const AnimatorState* Animator::FindStateByNumber() const {
+const AnimatorState* Animator::FindStateForCurrentNumber() const {
   for (const AnimatorState& state : LoadMapOnce().states)
     if (state.value == stateNumber_) return &state;
   return nullptr;
@@ -485,7 +487,7 @@ void Animator::OnShown() {
   if (LoadMapOnce().states.empty()) return;
   const AnimatorState* entryState = &LoadMapOnce().states.front();
   const bool hasNumberedStates = entryState->value >= 0;
-  const AnimatorState* numberedState = hasNumberedStates ? FindStateByNumber() : nullptr;
+  const AnimatorState* numberedState = hasNumberedStates ? FindStateForCurrentNumber() : nullptr;
   EnterState(numberedState ? *numberedState : *entryState);
 }
 
@@ -501,7 +503,7 @@ void Animator::OnClipEnded() {
   const AnimatorState* next = pendingState_;
   if (!next && !state_->next.empty()) next = LoadMapOnce().Find(state_->next);
   const bool isTemporaryState = !state_->trigger.empty() || state_->mustFinish;
-  if (!next && isTemporaryState) next = FindStateByNumber();
+  if (!next && isTemporaryState) next = FindStateForCurrentNumber();
   if (next) EnterState(*next);
 }
 
@@ -510,7 +512,7 @@ void Animator::SetNumber(std::string_view name, int value) {
   LoadMapOnce();
   if (value == stateNumber_) return;
   stateNumber_ = value;
-  const AnimatorState* nextState = FindStateByNumber();
+  const AnimatorState* nextState = FindStateForCurrentNumber();
   if (nextState && nextState != state_ && !MustFinish()) EnterState(*nextState);
 }
 

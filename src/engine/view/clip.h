@@ -94,7 +94,7 @@ class ClipPlayer : public Component {
   void Play() { Play(clip); }
   void Stop() { isPlaying_ = false; }            // keeps the pose
   bool IsPlaying() const { return isPlaying_; }  // also true at speed 0
-  const Clip* GetCurrentClip() const { return current_; }
+  const Clip* GetCurrentClip() const { return currentClip_; }
   float GetClipTime() const { return clipTime_; }  // seconds since the clip's start
   void JumpTo(float secondsSinceClipStart);  // jumps to this time and sets the pose, without sending the skipped events
 
@@ -138,10 +138,10 @@ class ClipPlayer : public Component {
   void RestoreUnmovedProperties(int nextPoseIndex);
   void ApplyPose();
 
-  const Clip* current_ = nullptr;
+  const Clip* currentClip_ = nullptr;
   float clipTime_ = 0, timeSinceStart_ = 0;
-  size_t nextEvent_ = 0;
-  int loops_ = 0, startCount_ = 0;
+  size_t nextEventIndex_ = 0;
+  int loopCount_ = 0, startCount_ = 0;
   bool isPlaying_ = false;
   int poseIndex_ = -1;
   std::vector<Pose> poses_;
@@ -194,7 +194,7 @@ class Animator : public ClipPlayer {
   const AnimatorMap& LoadMapOnce() const;
   void EnterState(const AnimatorState& state);
   bool MustFinish() const;
-  const AnimatorState* FindStateByNumber() const;
+  const AnimatorState* FindStateForCurrentNumber() const;
   void ReportError(std::string_view what, std::string_view name) const;
   mutable const AnimatorMap* map_ = nullptr;
   const AnimatorState* state_ = nullptr;

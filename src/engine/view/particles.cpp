@@ -71,7 +71,7 @@ double Particles::UpdateTime() const {
 
 void Particles::Play() {
   const double timeBeforeRestart = UpdateTime();
-  for (Particle& particle : particles_) particle.birth -= timeBeforeRestart;
+  for (Particle& particle : particles_) particle.birthTime -= timeBeforeRestart;
   effectTime_ = 0;
   constexpr double justBeforeStart = -1e-6;
   emittedUntil_ = justBeforeStart;
@@ -115,8 +115,8 @@ void Particles::EmitPending() const {
     // `maxBirth` at which it does this.
     const auto emitInSteps = [&](double step, auto addParticles) {
       double n = step > 0 ? std::max(0.0, std::floor((minBirth - emitter.start) / step) + 1) : 0;
-      for (double birth; birth = emitter.start + n * step, birth <= maxBirth; ++n) {
-        if (birth > minBirth) addParticles(birth);
+      for (double birthTime; birthTime = emitter.start + n * step, birthTime <= maxBirth; ++n) {
+        if (birthTime > minBirth) addParticles(birthTime);
         if (step <= 0 || particles_.size() >= maxParticles) break;
       }
     };
@@ -124,19 +124,19 @@ void Particles::EmitPending() const {
       emitInSteps(emitter.repeatInterval > 0 ? emitter.repeatInterval
                   : usedRecipe.loop          ? effectDuration
                                              : 0,
-                  [&](double birth) {
-                    for (int n = 0; n < emitter.count; ++n) AddParticle(i, birth);
+                  [&](double birthTime) {
+                    for (int n = 0; n < emitter.count; ++n) AddParticle(i, birthTime);
                   });
-    if (emitter.rate > 0) emitInSteps(1 / double(emitter.rate), [&](double birth) { AddParticle(i, birth); });
+    if (emitter.rate > 0) emitInSteps(1 / double(emitter.rate), [&](double birthTime) { AddParticle(i, birthTime); });
   }
 }
 
-void Particles::AddParticle(int emitter, double birth) const {
+void Particles::AddParticle(int emitterIndex, double birthTime) const {
   if (particles_.size() >= maxParticles) return;
   constexpr uint32_t prime = 7919;
   const uint32_t effectSeed = seed ? uint32_t(seed) : uint32_t(Id()),
                  particleSeed = effectSeed * prime + ++emittedCount_;
-  particles_.push_back({emitter, particleSeed, birth, Owner().WorldMatrix()});
+  particles_.push_back({emitterIndex, particleSeed, birthTime, Owner().WorldMatrix()});
 }
 
 // ---- drawing ----
@@ -146,8 +146,8 @@ void Particles::Draw(Painter& painter) const {
   size_t remainingCount = 0;
   for (size_t i = 0; i < particles_.size(); ++i) {
     const Particle particle = particles_[i];
-    const float life = GetRandomInRange(GetRecipe().emitters[size_t(particle.emitter)].life, particle.seed, 0);
-    const float age = float(effectTime_ - particle.birth);
+    const float life = GetRandomInRange(GetRecipe().emitters[size_t(particle.emitterIndex)].life, particle.seed, 0);
+    const float age = float(effectTime_ - particle.birthTime);
     if (age >= life) continue;
     particles_[remainingCount++] = particle;
     DrawParticle(particle, std::max(age, 0.f), life, painter);
@@ -156,7 +156,7 @@ void Particles::Draw(Painter& painter) const {
 }
 
 void Particles::DrawParticle(const Particle& particle, float age, float life, Painter& painter) const {
-  const ParticleEmitter& emitter = GetRecipe().emitters[size_t(particle.emitter)];
+  const ParticleEmitter& emitter = GetRecipe().emitters[size_t(particle.emitterIndex)];
   const uint32_t seed = particle.seed;
   const float ratio = age / life;
 

@@ -78,15 +78,15 @@ class Particles : public Visual {
 
  private:
   struct Particle {
-    int emitter;  // index in the recipe's emitters
+    int emitterIndex;  // index in the recipe's emitters
     uint32_t seed;
-    double birth;      // the effect's time at which the particle appeared
+    double birthTime;  // the effect's time at which the particle appeared
     Matrix transform;  // transform of the object when the particle appeared, for emitters with `staysInPlace`
   };
   const ParticleRecipe& GetRecipe() const;
   double UpdateTime() const;
   void EmitPending() const;
-  void AddParticle(int emitter, double birth) const;
+  void AddParticle(int emitterIndex, double birthTime) const;
   void DrawParticle(const Particle& particle, float age, float life, Painter& painter) const;
 
   mutable const ParticleRecipe* recipe_ = nullptr;

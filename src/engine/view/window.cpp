@@ -223,7 +223,7 @@ void Window::OnResized() {
   SDL_GetCurrentDisplayMode(std::max(0, SDL_GetWindowDisplayIndex(window_)), &mode);
   const double refreshRate = mode.refresh_rate > 0 ? mode.refresh_rate : 60;
   const double refreshesPerFrame = std::max(1.0, std::floor(refreshRate / 60 + 0.1));
-  frameLength_ = refreshesPerFrame / refreshRate;
+  frameSeconds_ = refreshesPerFrame / refreshRate;
 }
 
 // Pauses the game while the window is minimised. During this time, the screen may also turn off.
@@ -348,7 +348,7 @@ bool Window::NextFrame() {
   // Sleeps if vertical sync doesn't limit the game to 60 frames per second.
   const double ticksPerSecond = double(SDL_GetPerformanceFrequency());
   const auto getElapsed = [&] { return double(SDL_GetPerformanceCounter() - lastFrameTicks_) / ticksPerSecond; };
-  const double minFrameTime = isVsyncWaiting_ ? frameLength_ - 0.002 : frameLength_ - sleepExcess_;
+  const double minFrameTime = isVsyncWaiting_ ? frameSeconds_ - 0.002 : frameSeconds_ - sleepExcess_;
   if (lastFrameTicks_ && getElapsed() < minFrameTime)
     std::this_thread::sleep_for(std::chrono::duration<double>(minFrameTime - getElapsed()));
   seconds_ = lastFrameTicks_ ? std::min(getElapsed(), double(Time::maxFrameSeconds)) : Time::frameLength;

@@ -55,7 +55,7 @@ class Window {
   LostKeys lostKeys_;
   uint64_t lastFrameTicks_ = 0;  // SDL_GetPerformanceCounter() at the last frame
   double seconds_ = 0;           // real seconds since the last frame
-  double frameLength_ = 0;       // the wanted length of a frame, in seconds
+  double frameSeconds_ = 0;      // the wanted length of a frame, in seconds
   double sleepExcess_ = 0;       // the seconds by which the last sleep was too long
   double pictureTimeout_ = 1e9;  // the seconds that the next frame may wait for missing pictures
   bool isVsyncWaiting_ = false;  // whether the display limits the frame rate (vertical sync)

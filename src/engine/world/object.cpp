@@ -54,7 +54,7 @@ Object& Object::AddChild(std::string name) {
   Object& child = *new Object(world_, std::move(name));
   child.isStarted_ = true;
   child.AttachTo(this);
-  child.UpdateShown();
+  child.UpdateIsShown();
   return child;
 }
 
@@ -98,7 +98,7 @@ void Object::SetParent(Object& parent, bool keepWorldTransform) {
     depth_ = worldDepth - parent.WorldDepth();
     MarkTransformDirty();
   }
-  UpdateShown();
+  UpdateIsShown();
 }
 
 int Object::Index() const {
@@ -129,13 +129,13 @@ Object* Object::Find(std::string_view nameOrPath) const {
   return nullptr;
 }
 
-void Object::DisconnectTree() {
+void Object::ResetHandlesAndSubscriptions() {
   ResetHandles();
   for (Component* component : components_) {
     component->ResetHandles();
     component->subscriptions_.clear();  // otherwise, a callback could use objects that are already destroyed
   }
-  for (Object* child : children_) child->DisconnectTree();
+  for (Object* child : children_) child->ResetHandlesAndSubscriptions();
 }
 
 void Object::Destroy() {
@@ -144,7 +144,7 @@ void Object::Destroy() {
   SetActive(false);
   const bool wasDestroyedByHook = IsDestroyed();  // by an OnHidden hook
   if (wasDestroyedByHook) return;
-  DisconnectTree();
+  ResetHandlesAndSubscriptions();
   Detach();
   world_.destroyedObjects_.push_back(this);
 }
@@ -154,11 +154,11 @@ void Object::Destroy() {
 void Object::SetActive(bool isActive) {
   if (isActive_ == isActive) return;
   isActive_ = isActive;
-  if (isStarted_) UpdateShown();
+  if (isStarted_) UpdateIsShown();
 }
 
 // Shows or hides the object and all objects below it. Must be called after a change of isActive_ or parent_.
-void Object::UpdateShown() {
+void Object::UpdateIsShown() {
   const bool mustBeShown = isActive_ && isStarted_ && (!parent_ || parent_->isShown_) && !IsDestroyed();
   if (isShown_ == mustBeShown) return;
   isShown_ = mustBeShown;
@@ -172,7 +172,7 @@ void Object::UpdateShown() {
   }
   for (size_t i = 0; i < children_.size() && !hasHookChangedIsShown();) {
     Object* child = children_[i];
-    child->UpdateShown();
+    child->UpdateIsShown();
     // If a hook has changed the list of children, starts again with the first child.
     const bool isOrderUnchanged = i < children_.size() && children_[i] == child;
     i = isOrderUnchanged ? i + 1 : 0;

@@ -43,7 +43,7 @@ class Object final : public HandleTarget {
   void SetParent(Object& parent, bool keepWorldTransform = false);
   int Index() const;         // the index in the parent's list of children
   void SetIndex(int index);  // if `index` is -1 or too high, this object becomes the last child
-  bool IsSameOrBelow(const Object& possibleParent) const;
+  bool IsSameOrBelow(const Object& possibleAncestor) const;
   void Destroy();
 
   // ---- activity ----
@@ -112,8 +112,8 @@ class Object final : public HandleTarget {
   void Detach();
   void NotifyChildrenChanged();
   void MarkTransformDirty();
-  void UpdateShown();
-  void DisconnectTree();
+  void UpdateIsShown();
+  void ResetHandlesAndSubscriptions();
 
   World& world_;
   std::string name_;

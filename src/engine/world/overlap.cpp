@@ -249,9 +249,10 @@ struct Overlaps::State {
   uint32_t lastActivationId = 0;
   uint64_t currentSearchId = 0;  // a new number for each collider for which overlapping colliders are searched
 
-  std::vector<Overlap> activeOverlaps;       // the overlaps that have emitted `entered` and not yet `exited`
-  std::vector<Overlap> found, begun, ended;  // in the current step: all overlaps, the new ones, and the ended ones
-  std::vector<int> overlapIndices;           // a hash table of indices in activeOverlaps, or -1
+  std::vector<Overlap> activeOverlaps;  // the overlaps that have emitted `entered` and not yet `exited`
+  std::vector<Overlap> foundOverlaps, begunOverlaps,
+      endedOverlaps;                // in the current step: all overlaps, the new ones, and the ended ones
+  std::vector<int> overlapIndices;  // a hash table of indices in activeOverlaps, or -1
 
   // A grid to find nearby colliders quickly (spatial hashing). Very large colliders are in `largeColliders` instead.
   struct Entry {
@@ -321,12 +322,12 @@ void Overlaps::State::AddIfTouching(Collider& collider, Collider& other) {
   if (wasAlreadyTested || !collider.worldShape_.Touches(other.worldShape_)) return;
   Collider *first = &collider, *second = &other;
   if (first->activationId_ > second->activationId_) std::swap(first, second);
-  found.push_back({CombineActivationIds(*first, *second), first, second});
+  foundOverlaps.push_back({CombineActivationIds(*first, *second), first, second});
 }
 
 void Overlaps::State::FindOverlaps() {
   const Layers& layers = Layers::Get();
-  found.clear();
+  foundOverlaps.clear();
   cells.fill(-1);
   entries.clear();
   smallColliderCounts.fill(0);
@@ -379,33 +380,33 @@ void Overlaps::State::CompareWithPreviousStep() {
     activeOverlaps[i].isContinuing = false;
     findEntry(activeOverlaps[i]) = int(i);
   }
-  begun.clear();
-  for (const Overlap& overlap : found) {
+  begunOverlaps.clear();
+  for (const Overlap& overlap : foundOverlaps) {
     const int index = findEntry(overlap);
     if (index >= 0)
       activeOverlaps[index].isContinuing = true;
     else
-      begun.push_back(overlap);
+      begunOverlaps.push_back(overlap);
   }
-  ended.clear();
+  endedOverlaps.clear();
   std::erase_if(activeOverlaps, [this](const Overlap& overlap) {
-    if (!overlap.isContinuing) ended.push_back(overlap);
+    if (!overlap.isContinuing) endedOverlaps.push_back(overlap);
     return !overlap.isContinuing;
   });
-  std::sort(ended.begin(), ended.end());
-  std::sort(begun.begin(), begun.end());
+  std::sort(endedOverlaps.begin(), endedOverlaps.end());
+  std::sort(begunOverlaps.begin(), begunOverlaps.end());
 }
 
 void Overlaps::State::EmitExited() {
   // Calls IsDestroyed() again before each signal, because the previous listeners may have destroyed colliders.
-  for (const Overlap& overlap : ended) {
+  for (const Overlap& overlap : endedOverlaps) {
     if (overlap.hasFirstEntered && !overlap.first->IsDestroyed()) overlap.first->exited.Emit(*overlap.second);
     if (overlap.hasSecondEntered && !overlap.second->IsDestroyed()) overlap.second->exited.Emit(*overlap.first);
   }
 }
 
 void Overlaps::State::EmitEntered() {
-  for (const Overlap& overlap : begun) {
+  for (const Overlap& overlap : begunOverlaps) {
     // Must be called before each signal, because a listener of the last signal may have hidden one of the colliders.
     const auto areBothStillDetectable = [&] {
       return overlap.activationIds == CombineActivationIds(*overlap.first, *overlap.second);
@@ -441,16 +442,16 @@ uint32_t Overlaps::GetLayerMask(std::string_view layer) {
   return 0;
 }
 
-void Overlaps::FindInCircle(Vec2 center, float radius, uint32_t layerMask, std::vector<Collider*>& found) {
+void Overlaps::FindInCircle(Vec2 center, float radius, uint32_t layerMask, std::vector<Collider*>& foundColliders) {
   Shape circle;
   circle.radius = radius;
-  FindInShape(circle, Matrix::Compose(center, 0, {1, 1}), layerMask, found);
+  FindInShape(circle, Matrix::Compose(center, 0, {1, 1}), layerMask, foundColliders);
 }
 
 void Overlaps::FindInShape(const Shape& shape, const Matrix& transform, uint32_t layerMask,
-                           std::vector<Collider*>& found) {
+                           std::vector<Collider*>& foundColliders) {
   state_->queryShape.SetShape(shape, transform);
-  state_->FindCollidersTouchingQueryShape(layerMask, found);
+  state_->FindCollidersTouchingQueryShape(layerMask, foundColliders);
 }
 
 void Overlaps::Step(float seconds) {
@@ -508,8 +509,8 @@ void Collider::OnDestroyed() {
   const auto involvesThisCollider = [this](const Overlap& overlap) {
     return overlap.first == this || overlap.second == this;
   };
-  state.ended.clear();
-  std::copy_if(state.activeOverlaps.begin(), state.activeOverlaps.end(), std::back_inserter(state.ended),
+  state.endedOverlaps.clear();
+  std::copy_if(state.activeOverlaps.begin(), state.activeOverlaps.end(), std::back_inserter(state.endedOverlaps),
                involvesThisCollider);
   std::erase_if(state.activeOverlaps, involvesThisCollider);
   state.EmitExited();
@@ -557,7 +558,7 @@ Vec2 Collider::ClosestPoint(Vec2 worldPoint) const {
   return nearest + outwards * worldShape.radius;
 }
 
-std::vector<Collider*> Collider::GetOverlapping() const {
+std::vector<Collider*> Collider::GetOverlappingColliders() const {
   std::vector<Collider*> others;
   for (const Overlap& overlap : GetWorld().GetOverlaps().state_->activeOverlaps) {
     if (overlap.first == this) others.push_back(overlap.second);

@@ -56,7 +56,7 @@ class Collider : public Component {
   Vec2 ClosestPoint(Vec2 worldPoint) const;
   bool Touches(const Collider& other) const { return GetWorldShape().Touches(other.GetWorldShape()); }
   // Returns all colliders that this collider overlapped in the last fixed step.
-  std::vector<Collider*> GetOverlapping() const;
+  std::vector<Collider*> GetOverlappingColliders() const;
 
   Signal<Collider&> entered, exited;  // the parameter is the other collider
 

@@ -62,7 +62,7 @@ bool RoutineAwaiter::await_suspend(RoutinePromise::CoroutineHandle outerRoutine)
 }
 
 void RoutineHandle::Stop() {
-  // The routine may be running now. So RoutineList::FreeEnded frees the routine later.
+  // The routine may be running now. So RoutineList::FreeEndedRoutines frees the routine later.
   RoutinePromise* promise = promise_.Get();
   if (!promise || promise->isStopped) return;
   promise->isStopped = true;
@@ -95,14 +95,14 @@ void RoutineList::Resume(RoutinePromise::CoroutineHandle routine) {
   promise.isRunning = false;
   promise.waitStartFrame = promise.owner->GetWorld().time.frameCount;
   if (routine.done()) promise.isStopped = true;
-  hasAnyEnded_ |= promise.isStopped;
+  hasAnyRoutineEnded_ |= promise.isStopped;
 }
 
 void RoutineList::ResumeRoutines(World& world, RoutinePhase phase) {
   const bool isEndOfFrame = phase == RoutinePhase::EndOfFrame;
   // If a routine has ended, checks all routines again, because another routine may have waited for it.
   do {
-    hasAnyEnded_ = false;
+    hasAnyRoutineEnded_ = false;
     for (size_t i = 0, count = routines_.size(); i < count; ++i) {
       const RoutinePromise::CoroutineHandle routine = routines_[i];
       RoutinePromise& promise = routine.promise();
@@ -112,11 +112,11 @@ void RoutineList::ResumeRoutines(World& world, RoutinePhase phase) {
       if (hasWaitStartedInThisFrame && !isEndOfFrame) continue;
       if (promise.wait->IsOver(world)) Resume(routine);
     }
-  } while (hasAnyEnded_ && !isEndOfFrame);
-  FreeEnded();
+  } while (hasAnyRoutineEnded_ && !isEndOfFrame);
+  FreeEndedRoutines();
 }
 
-void RoutineList::FreeEnded() {
+void RoutineList::FreeEndedRoutines() {
   std::erase_if(routines_, [this](RoutinePromise::CoroutineHandle routine) {
     const RoutinePromise& promise = routine.promise();
     const bool canBeFreed = promise.isStopped && !promise.isRunning;
@@ -125,13 +125,13 @@ void RoutineList::FreeEnded() {
     RoutinePromise** linkToPromise = &promise.owner->lastRoutine_;
     while (*linkToPromise != &promise) linkToPromise = &(*linkToPromise)->previous;
     *linkToPromise = promise.previous;
-    ended_.push_back(routine);
+    endedRoutines_.push_back(routine);
     return true;
   });
   // destroy() may start or stop other routines. So all changes of `routines_` must be complete here.
-  while (!ended_.empty()) {
-    const RoutinePromise::CoroutineHandle routine = ended_.back();
-    ended_.pop_back();
+  while (!endedRoutines_.empty()) {
+    const RoutinePromise::CoroutineHandle routine = endedRoutines_.back();
+    endedRoutines_.pop_back();
     routine.destroy();
   }
 }

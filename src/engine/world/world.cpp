@@ -18,14 +18,14 @@ World::World() {
   overlaps_ = std::make_unique<Overlaps>();
   root_ = new Object(*this, "World");
   root_->isStarted_ = true;
-  root_->UpdateShown();
+  root_->UpdateIsShown();
 }
 
 World::~World() {
   while (!root_->children_.empty()) root_->children_.back()->Destroy();
   root_->SetActive(false);
   EndFrame();
-  root_->DisconnectTree();
+  root_->ResetHandlesAndSubscriptions();
   delete root_;
   current = nullptr;
 }
@@ -95,7 +95,7 @@ void World::EndFrame() {
     };
     notifyTree(notifyTree, *destroyedObjects_[i]);
     const bool isLast = i + 1 == destroyedObjects_.size();
-    if (isLast) routines_.FreeEnded();  // must come before the components that own the routines are deleted
+    if (isLast) routines_.FreeEndedRoutines();  // must come before the components that own the routines are deleted
   }
   for (Object* object : destroyedObjects_) delete object;
   destroyedObjects_.clear();

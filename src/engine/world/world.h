@@ -43,13 +43,13 @@ class RoutineList {
   RoutineHandle Start(Component& owner, Routine routine);
   void ResumeRoutines(World& world, RoutinePhase phase);  // continues all routines whose wait is over
   void StopRoutinesOf(Component& owner);
-  void FreeEnded();  // frees the memory of all routines that have ended
+  void FreeEndedRoutines();  // frees the memory of all routines that have ended
 
  private:
   void Resume(RoutinePromise::CoroutineHandle routine);
   std::vector<RoutinePromise::CoroutineHandle> routines_;  // in the order in which they were started
-  std::vector<RoutinePromise::CoroutineHandle> ended_;
-  bool hasAnyEnded_ = false;
+  std::vector<RoutinePromise::CoroutineHandle> endedRoutines_;
+  bool hasAnyRoutineEnded_ = false;
 };
 
 class Overlaps;

@@ -43,11 +43,11 @@ void LocalizeManager::SetAndSaveLanguage(LanguageType languageType) {
 void LocalizeManager::ChangeLanguage(LanguageType languageType) {
   if (languageType == currentLanguage_) return;
   SetAndSaveLanguage(languageType);
-  refreshLanguage_.Emit(languageType);
+  languageChanged_.Emit(languageType);
 }
 
 void LocalizeManager::RegistLocalize(Subscription& subscription, std::function<void(LanguageType)> onLanguage) {
-  subscription = refreshLanguage_.Listen(onLanguage);
+  subscription = languageChanged_.Listen(onLanguage);
   onLanguage(currentLanguage_);
 }
 

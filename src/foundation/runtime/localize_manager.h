@@ -27,7 +27,7 @@ class LocalizeManager : public SceneSingleton<LocalizeManager> {
   void SetAndSaveLanguage(LanguageType languageType);
 
   LanguageType currentLanguage_ = LanguageType::ENG;
-  Signal<LanguageType> refreshLanguage_;
+  Signal<LanguageType> languageChanged_;
   // The rude words, in lower case. A space at the start or end of a rude word stands for the start or end of a whole
   // word. For example, " bad" matches "badge", but not "sinbad".
   std::vector<std::string> rudeWords_;

@@ -45,7 +45,7 @@ int TimeManager::GetCurrentTime(bool utc) {
   const TimeManager* manager = Instance();
   if (!manager) return 0;
   const double deviceTime = manager->clock.getUtc() + (utc ? 0 : manager->clock.getZoneOffset());
-  const double gameTime = deviceTime - gameClockStart + manager->testerOffset_ + manager->serverClockOffset_;
+  const double gameTime = deviceTime - gameClockStart + manager->secondsAddedByTester_ + manager->serverClockOffset_;
   return int(std::clamp<double>(gameTime, 0, maxTime));
 }
 
@@ -80,7 +80,7 @@ void TimeManager::UpdateServerClockOffset() {
 }
 
 void TimeManager::SetAddTime(int seconds) {
-  testerOffset_ = seconds;
+  secondsAddedByTester_ = seconds;
   Store::Get().SetInt(addTimeKey, seconds);
 }
 

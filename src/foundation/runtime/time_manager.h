@@ -39,7 +39,7 @@ class TimeManager : public SceneSingleton<TimeManager> {
   bool EnableServerTime() const { return isServerTimeKnown_; }  // whether the server's time is known
 
   // The seconds by which testers of the game have shifted the game clock. The value is saved on this device.
-  int AddTime() const { return testerOffset_; }
+  int AddTime() const { return secondsAddedByTester_; }
   void SetAddTime(int seconds);
 
   // Calls `callback` after this many seconds of game time. If `owner` is destroyed earlier, `callback` isn't called.
@@ -57,7 +57,7 @@ class TimeManager : public SceneSingleton<TimeManager> {
   Routine Delay(float seconds, std::function<void()> callback);
   void UpdateServerClockOffset();
 
-  int testerOffset_ = 0;
+  int secondsAddedByTester_ = 0;
   bool isServerTimeKnown_ = false, needsOffsetUpdate_ = false;
   double serverTimeMinusSteadyTime_ = 0;  // in seconds; the server's time begins in 1970
   double serverClockOffset_ = 0;          // the seconds by which the server's clock is ahead of the device's clock

@@ -38,16 +38,16 @@ void Heuns(float timeStep, Vec2 position, Vec2 velocity, Vec2 gravity, Vec2& new
   newPosition = position + (velocity + newVelocity) * (timeStep / 2);
 }
 
-bool GetIntersectPoint(Vec2 a1, Vec2 a2, Vec2 b1, Vec2 b2, Vec2& point) {
+bool GetIntersectPoint(Vec2 startA, Vec2 endA, Vec2 startB, Vec2 endB, Vec2& point) {
   point = {};
-  const Vec2 directionA = a2 - a1, directionB = b2 - b1, offset = a1 - b1;
+  const Vec2 directionA = endA - startA, directionB = endB - startB, offset = startA - startB;
   const float determinant = directionA.Cross(directionB);
   const bool areParallel = determinant == 0;
   if (areParallel) return false;
   const float ratioOnA = directionB.Cross(offset) / determinant, ratioOnB = directionA.Cross(offset) / determinant;
   const bool isOnBoth = ratioOnA >= 0 && ratioOnA <= 1 && ratioOnB >= 0 && ratioOnB <= 1;
   if (!isOnBoth) return false;
-  point = a1 + directionA * ratioOnA;
+  point = startA + directionA * ratioOnA;
   return true;
 }
 

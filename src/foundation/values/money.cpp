@@ -24,7 +24,7 @@ std::string GetUnitName(int unitIndex) {
 }
 
 // Returns the exponent of a unit: 1 for 'k' (1000), 2 for 'm' (1000 * 1000). Returns 0 for an unknown unit.
-int GetUnitPower(char unit) {
+int GetPowerOfThousand(char unit) {
   if (const size_t index = firstUnits.find(unit); index != std::string_view::npos) return int(index) + 1;
   return unit >= 'a' && unit <= 'z' ? 5 + unit - 'a' : 0;
 }
@@ -67,11 +67,11 @@ bool MoneyFormatter::TryParse(std::string_view text, BigInteger& value) {
   if (text.empty()) return LogError("Biginteger Parse Error: Input is null or empty."), false;
   text = text.substr(0, text.find('.'));
   if (text.empty()) return true;
-  const int unitPower = GetUnitPower(text.back());
-  const bool hasUnit = unitPower > 0;
+  const int powerOfThousand = GetPowerOfThousand(text.back());
+  const bool hasUnit = powerOfThousand > 0;
   const std::string_view number = hasUnit ? text.substr(0, text.size() - 1) : text;
   if (const std::optional<BigInteger> parsed = BigInteger::Parse(number)) {
-    value = *parsed * BigInteger::Power(1000, unitPower);
+    value = *parsed * BigInteger::Power(1000, powerOfThousand);
     return true;
   }
   LogError("Biginteger Parse Error: {}{}", hasUnit ? "Invalid number format: " : "", number);
@@ -103,9 +103,10 @@ BigInteger MoneyFormatter::ClampBigInt(const BigInteger& value, const BigInteger
 std::string GetMoneyString(int64_t money) {
   if (money < 1000) return std::to_string(money);
   constexpr std::string_view units = "kMBT";
-  const int unitPower = int(std::log10(float(money)) / 3);  // the unit is 1000^unitPower
-  if (unitPower > int(units.size())) return ">T";
-  return RemoveTrailingZeros(FormatFixed(double(money) / std::pow(1000., unitPower), 2)) + units[unitPower - 1];
+  const int powerOfThousand = int(std::log10(float(money)) / 3);  // the unit is 1000^powerOfThousand
+  if (powerOfThousand > int(units.size())) return ">T";
+  return RemoveTrailingZeros(FormatFixed(double(money) / std::pow(1000., powerOfThousand), 2)) +
+         units[powerOfThousand - 1];
 }
 
 std::string GetIngredientString(int money) { return money < 100000 ? std::to_string(money) : "99999+"; }

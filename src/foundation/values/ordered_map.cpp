@@ -4,7 +4,9 @@
 #include <cstdint>
 
 // Returns the bucket for a hash. The multiplication spreads similar hashes over all buckets.
-size_t EntryIndex::BucketOf(size_t hash) const { return uint64_t(hash) * 0x9E3779B97F4A7C15u >> (64 - bits_); }
+size_t EntryIndex::BucketOf(size_t hash) const {
+  return uint64_t(hash) * 0x9E3779B97F4A7C15u >> (64 - bucketIndexBits_);
+}
 
 EntryIndex::Entry* EntryIndex::Find(size_t hash) const {
   if (size_ == 0) return nullptr;
@@ -47,8 +49,8 @@ EntryIndex::Entry* EntryIndex::RemoveAll() {
 void EntryIndex::Swap(EntryIndex& other) noexcept { std::swap(*this, other); }
 
 void EntryIndex::GrowBuckets() {
-  bits_ = std::max(3, bits_ + 1);
-  buckets_.assign(size_t(1) << bits_, nullptr);
+  bucketIndexBits_ = std::max(3, bucketIndexBits_ + 1);
+  buckets_.assign(size_t(1) << bucketIndexBits_, nullptr);
   for (Entry* entry = first_; entry; entry = entry->next)
     entry->nextInBucket = std::exchange(buckets_[BucketOf(entry->hash)], entry);
 }

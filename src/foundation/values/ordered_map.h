@@ -36,7 +36,7 @@ class EntryIndex {
   Entry *first_ = nullptr, *last_ = nullptr;
   size_t size_ = 0;
   std::vector<Entry*> buckets_;
-  int bits_ = 0;  // there are 2^bits_ buckets
+  int bucketIndexBits_ = 0;  // there are 2^bucketIndexBits_ buckets
 };
 
 template <class Key, class Value>

@@ -17,8 +17,8 @@
 namespace {
 constexpr int deckCount = 5;
 // The heroes with which a new player starts.
-constexpr CharacterType starters[] = {CharacterType::Knight, CharacterType::Chef, CharacterType::IceMage,
-                                      CharacterType::Thief, CharacterType::Archer};
+constexpr CharacterType starterHeroes[] = {CharacterType::Knight, CharacterType::Chef, CharacterType::IceMage,
+                                           CharacterType::Thief, CharacterType::Archer};
 
 const CharacterData* FindHeroRow(CharacterType type) { return Table_Character::Instance()->GetCharacterData(type); }
 
@@ -33,27 +33,27 @@ auto FindHero(Deck& deck, CharacterType type) {
   return std::ranges::find(deck, type, [](const auto& slot) { return slot.second; });
 }
 
-// Fills the empty slots of all decks with starters. No deck gets the same hero twice.
-void FillEmptySlots(UserHeroData& data) {
-  constexpr int slotCount = int(std::size(starters));
+// Fills the empty slots of all decks with starter heroes. No deck gets the same hero twice.
+void FillEmptyDeckSlots(UserHeroData& data) {
+  constexpr int slotCount = int(std::size(starterHeroes));
   for (int deckNo = 1; deckNo <= deckCount; ++deckNo) {
     UserHeroData::Deck& deck = data.HeroDeckDictionary[deckNo];
     const auto isMissingInDeck = [&](CharacterType type) { return FindHero(deck, type) == deck.end(); };
     for (int slot = 1; slot <= slotCount; ++slot) {
-      const CharacterType* starter = std::ranges::find_if(starters, isMissingInDeck);
-      if (starter != std::end(starters)) deck.TryAdd(slot, *starter);
+      const CharacterType* starter = std::ranges::find_if(starterHeroes, isMissingInDeck);
+      if (starter != std::end(starterHeroes)) deck.TryAdd(slot, *starter);
     }
   }
 }
 }  // namespace
 
 void UserHeroData::Initialize() {
-  for (const CharacterType type : starters) AddHero(type, 1);
-  FillEmptySlots(*this);
+  for (const CharacterType type : starterHeroes) AddHero(type, 1);
+  FillEmptyDeckSlots(*this);
 }
 
 void UserHeroData::AfterLoad() {
-  FillEmptySlots(*this);
+  FillEmptyDeckSlots(*this);
   CurrentDeckNo = std::clamp(CurrentDeckNo, 1, deckCount);
 
   // Old saves contain no awakenings. Gives each hero the awakening that he needs for his level.
@@ -68,7 +68,7 @@ void UserHeroData::AfterLoad() {
     }
     Save(soon);
   }
-  if (StageClearHeroList.size() < std::size(starters)) AddStageClearHeroInfo();
+  if (StageClearHeroList.size() < std::size(starterHeroes)) AddStageClearHeroInfo();
   if (ConvertHero <= 0) {
     const bool hasSpareCards = std::ranges::any_of(HeroCardAwakeDictionary.Keys(), [this](CharacterType hero) {
       return IsFullyAwake(hero) && GetHeroCardCount(hero) >= 1;

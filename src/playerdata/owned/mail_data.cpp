@@ -52,7 +52,7 @@ void UserMailData::AddDailyEnergyMails() {
   if (now == 0) return;  // the device's clock is not set
   if (LastRewardMailTime == 0) SetLastRewardMailTime(now);
   const bool wasClockAhead = LastRewardMailTime > now + secondsPerDay;
-  if (wasClockAhead) RemoveEarlyDailyMails();
+  if (wasClockAhead) RemoveFutureDailyMails();
   const int oldestValidTime = now - maxEnergyMailDays * secondsPerDay;  // older mails have already expired
   const int startTime = std::max(LastRewardMailTime, oldestValidTime);
   for (int dueDay = startTime / secondsPerDay; dueDay <= now / secondsPerDay; ++dueDay) {
@@ -71,7 +71,7 @@ void UserMailData::AddDailyEnergyMails() {
 }
 
 // Removes unclaimed daily mails that the game created too early, because the clock was wrong.
-void UserMailData::RemoveEarlyDailyMails() {
+void UserMailData::RemoveFutureDailyMails() {
   RefreshReceivedRewardMailInfoList();
   for (const int dueTime : DailyMails.Keys()) {
     if (dueTime <= LocalNow()) continue;

@@ -55,5 +55,5 @@ struct UserMailData : SaveData {
   }
 
  private:
-  void RemoveEarlyDailyMails();
+  void RemoveFutureDailyMails();
 };

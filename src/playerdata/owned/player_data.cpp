@@ -33,7 +33,7 @@ void UserData::AfterLoad() {
   }
   if (ProfileImageID.empty()) ProfileImageID = "Default_0001";
   if (ProfileFrameID.empty()) ProfileFrameID = UserProfileData::defaultFrame;
-  if (ProfileNameID.empty()) ProfileNameID = UserProfileData::defaultName;
+  if (ProfileNameID.empty()) ProfileNameID = UserProfileData::defaultNameEffect;
   if (Level < 1) Level = 1;
   if (SelectedStageNo < 1) SelectedStageNo = 1;
   for (const StageType dungeon : members<StageType>) {

@@ -132,8 +132,8 @@ bool PlayerRecord::CanOpenUnrequestedPopup(bool isLevelUpPopup) {
   const bool isInRestaurant = session.GameStep == GameStep::OutGame;
   const bool isTutorialRunning = session.CurrentTutorial != TutorialType::None;
   if (!isInRestaurant || isTutorialRunning) return false;
-  for (const auto& [type, flyingRewards] : UserResourceData.DelayedCurrencyDictionary2)
-    if (!flyingRewards.empty()) return false;
+  for (const auto& [type, delayedRewards] : UserResourceData.DelayedCurrencyDictionary2)
+    if (!delayedRewards.empty()) return false;
   if (isLevelUpPopup) return !IsPopupOpen("UIPopup_LevelUp") && !IsPopupOpen("UIPopup_Quit");
   const bool isLevelUpPending = levelUp_.IsRunning();
   return !isLevelUpPending && OpenPopupCount() == 0;
@@ -232,8 +232,8 @@ void PlayerRecord::AddDungeonLv(StageType stageType, int clearedLevels) {
   }
   UserData.Save(soon);
 }
-void PlayerRecord::SetDungeonLv(StageType stageType, int lv) {
-  UserData.DungeonLvDictionary[stageType] = lv;
+void PlayerRecord::SetDungeonLv(StageType stageType, int level) {
+  UserData.DungeonLvDictionary[stageType] = level;
   UserData.Save(soon);
 }
 

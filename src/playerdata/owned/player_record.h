@@ -111,7 +111,7 @@ class PlayerRecord {
   // ---- dungeons ----
   static int GetDungeonLv(StageType stageType);  // the level to play next
   static void AddDungeonLv(StageType stageType, int clearedLevels);
-  static void SetDungeonLv(StageType stageType, int lv);
+  static void SetDungeonLv(StageType stageType, int level);
   // Returns how often the player can still enter this dungeon today by watching an advert.
   static int GetDungeonAdsCount(StageType stageType);
   static void UseDungeonAdsCount(StageType stageType);

@@ -60,7 +60,7 @@ bool IsFulfilled(ProfileConditionType type, const std::string& condition) {
 
 void UserProfileData::AfterLoad() {
   AddIfMissing(ProfileFrameList, defaultFrame);
-  AddIfMissing(ProfileNameList, defaultName);
+  AddIfMissing(ProfileNameList, defaultNameEffect);
   CheckProfileReward();
 }
 
@@ -99,8 +99,8 @@ void UserProfileData::AddAvatar(CharacterType hero) {
   PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
 }
 
-bool UserProfileData::AddWithBadge(std::vector<std::string>& ownedItems, std::vector<std::string>& itemsWithBadge,
-                                   const std::string& item) {
+bool UserProfileData::AddItemWithBadge(std::vector<std::string>& ownedItems, std::vector<std::string>& itemsWithBadge,
+                                       const std::string& item) {
   if (!AddIfMissing(ownedItems, item)) return false;
   AddIfMissing(itemsWithBadge, item);
   Save(soon);
@@ -108,10 +108,10 @@ bool UserProfileData::AddWithBadge(std::vector<std::string>& ownedItems, std::ve
   return true;
 }
 bool UserProfileData::AddFrame(const std::string& frame) {
-  return AddWithBadge(ProfileFrameList, NewProfileFrameList, frame);
+  return AddItemWithBadge(ProfileFrameList, NewProfileFrameList, frame);
 }
 bool UserProfileData::AddName(const std::string& effect) {
-  return AddWithBadge(ProfileNameList, NewProfileNameList, effect);
+  return AddItemWithBadge(ProfileNameList, NewProfileNameList, effect);
 }
 
 void UserProfileData::RemoveFrame(const std::string& frame) {
@@ -124,7 +124,7 @@ void UserProfileData::RemoveFrame(const std::string& frame) {
 void UserProfileData::RemoveName(const std::string& nameEffect) {
   if (!std::erase(ProfileNameList, nameEffect)) return;
   std::erase(NewProfileNameList, nameEffect);
-  if (UserDataManager::ProfileNameID() == nameEffect) UserDataManager::SetProfileNameID(defaultName);
+  if (UserDataManager::ProfileNameID() == nameEffect) UserDataManager::SetProfileNameID(defaultNameEffect);
   Save(soon);
   PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
 }

@@ -10,7 +10,7 @@
 #include "playerdata/saving/save_data.h"
 
 struct UserProfileData : SaveData {
-  static constexpr const char *defaultFrame = "Frame_Default", *defaultName = "Name_Default";
+  static constexpr const char *defaultFrame = "Frame_Default", *defaultNameEffect = "Name_Default";
 
   std::vector<std::string> NewProfileAvatarList;
   std::vector<std::string> ProfileFrameList, NewProfileFrameList;
@@ -33,7 +33,7 @@ struct UserProfileData : SaveData {
   void ClearNewProfileName();
 
  private:
-  bool AddWithBadge(std::vector<std::string>& ownedItems, std::vector<std::string>& itemsWithBadge,
-                    const std::string& item);
+  bool AddItemWithBadge(std::vector<std::string>& ownedItems, std::vector<std::string>& itemsWithBadge,
+                        const std::string& item);
   void ClearBadges(std::vector<std::string>& itemsWithBadge);
 };

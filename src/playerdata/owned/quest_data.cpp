@@ -37,12 +37,12 @@ const TableAchievementData* GetCurrentStepRow(UserAchievementData& data, QuestTy
 void UserAchievementData::Initialize() { Version = 1; }
 
 void UserAchievementData::AfterLoad() {
-  for (const QuestType group : AchievementDictionary.Keys())
-    for (const int no : AchievementDictionary[group].Keys()) {
-      const auto existingTypes = Table_Achievement::Instance()->GetAchievementCategoryList(group, no);
-      std::erase_if(AchievementDictionary[group][no].PendingRewardList,
+  for (const QuestType achievementType : AchievementDictionary.Keys())
+    for (const int no : AchievementDictionary[achievementType].Keys()) {
+      const auto existingTypes = Table_Achievement::Instance()->GetAchievementCategoryList(achievementType, no);
+      std::erase_if(AchievementDictionary[achievementType][no].PendingRewardList,
                     [&](UserEventType type) { return !Contains(existingTypes, type); });
-      for (const UserEventType type : existingTypes) CheckClaimableAchievement(group, no, type);
+      for (const UserEventType type : existingTypes) CheckClaimableAchievement(achievementType, no, type);
     }
   const bool isOldSave = Version == 0;
   if (!isOldSave) return;

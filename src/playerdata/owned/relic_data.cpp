@@ -37,7 +37,7 @@ auto FindSlot(const UserRelicData::Deck& deck, int key) {
 }
 }  // namespace
 
-int GetRelicWorth(Tier tier) {
+int GetEvolutionWorth(Tier tier) {
   int worth = 1;
   for (int i = 0; i < int(tier); ++i) worth *= 3;
   return worth;
@@ -132,11 +132,11 @@ bool UserRelicData::IsEquipRelic(int realID) const {
 
 // ---- adding and removing ----
 
-void UserRelicData::AddNewRelic(int realID, Tier tier, bool hasBadge, int lv, float exp) {
+void UserRelicData::AddNewRelic(int realID, Tier tier, bool hasBadge, int level, float exp) {
   int key;  // a random number that no other relic has
   do key = GetRandom().Int(1, INT_MAX);
   while (UserRelicInfoDictionary.contains(key));
-  UserRelicInfoDictionary[key] = {key, realID, tier, lv, exp};
+  UserRelicInfoDictionary[key] = {key, realID, tier, level, exp};
   if (hasBadge) NewRelicList.push_back(key);
   Save(soon);
 }
@@ -225,9 +225,9 @@ bool UserRelicData::EvolveRelic(int key, const std::vector<int>& ingredientKeyLi
   int ingredientWorth = 0;
   for (const int ingredientKey : ingredientKeyList) {
     if (!CanEvolveWith(key, ingredientKey)) return false;
-    ingredientWorth += GetRelicWorth(GetUserRelicInfo(ingredientKey)->Tier);
+    ingredientWorth += GetEvolutionWorth(GetUserRelicInfo(ingredientKey)->Tier);
   }
-  const int neededWorth = 2 * GetRelicWorth(relic->Tier);
+  const int neededWorth = 2 * GetEvolutionWorth(relic->Tier);
   if (ingredientWorth != neededWorth) return false;
   // Each merge turns three relics into one, so it uses up two ingredients.
   const int evolutionCount = int(ingredientKeyList.size()) / 2;

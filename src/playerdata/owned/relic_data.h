@@ -18,7 +18,7 @@
 #include "playerdata/saving/save_data.h"
 
 // Returns how much a relic is worth as an ingredient: 1 for the lowest tier, then 3, 9, 27 and so on.
-int GetRelicWorth(Tier tier);
+int GetEvolutionWorth(Tier tier);
 
 struct UserRelicInfo {
   int Key = 0;
@@ -60,7 +60,7 @@ struct UserRelicData : SaveData {
   bool IsEquipRelic(int realID) const;  // whether any relic of this kind is equipped
 
   // ---- adding and removing ----
-  void AddNewRelic(int realID, Tier tier, bool hasBadge, int lv, float exp);
+  void AddNewRelic(int realID, Tier tier, bool hasBadge, int level, float exp);
   void AddRelicCount(int id, int count);     // adds `count` relics of this kind and tier
   void RemoveRelicCount(int id, int count);  // removes at most `count` relics of this kind and tier
 

@@ -182,8 +182,8 @@ void UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType currencyType, 
 
 void RewardPopupBatch::Add(const RewardLists& rewards, const std::string& eventName,
                            std::function<void()> onConfirmed) {
-  if (callbacks_.empty()) eventName_ = eventName;
-  callbacks_.push_back(std::move(onConfirmed));
+  if (confirmedCallbacks_.empty()) eventName_ = eventName;
+  confirmedCallbacks_.push_back(std::move(onConfirmed));
   for (const auto& [type, entries] : rewards) {
     std::vector<BigInteger>& allEntries = rewards_[type];
     const bool canAddUp = Function::HasAmount(type) && !allEntries.empty();
@@ -195,9 +195,9 @@ void RewardPopupBatch::Add(const RewardLists& rewards, const std::string& eventN
 }
 
 RewardPopupBatch::~RewardPopupBatch() {
-  open_ = nullptr;
-  if (callbacks_.empty()) return;
-  const auto onConfirmed = [onBatchConfirmed = std::move(onConfirmed_), callbacks = std::move(callbacks_)] {
+  openBatch_ = nullptr;
+  if (confirmedCallbacks_.empty()) return;
+  const auto onConfirmed = [onBatchConfirmed = std::move(onConfirmed_), callbacks = std::move(confirmedCallbacks_)] {
     if (onBatchConfirmed) onBatchConfirmed();
     for (const std::function<void()>& callback : callbacks) callback();
   };
@@ -218,7 +218,7 @@ void UserResourceManager::SetRewardReceivedPopup(const RewardLists& rewards, con
     if (endCallback) endCallback();
     OnRewardEffect(delayedRewards, canvasCenter);
   };
-  if (RewardPopupBatch::open_) return RewardPopupBatch::open_->Add(rewards, eventName, onConfirmed);
+  if (RewardPopupBatch::openBatch_) return RewardPopupBatch::openBatch_->Add(rewards, eventName, onConfirmed);
   if (!Hooks::Get().ShowRewards(rewards, eventName, onConfirmed)) onConfirmed();
 }
 

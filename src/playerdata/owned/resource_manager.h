@@ -23,7 +23,7 @@ using DelayedRewards = std::vector<DelayedReward>;
 class RewardPopupBatch {
  public:
   explicit RewardPopupBatch(std::function<void()> onConfirmed = {}) : onConfirmed_(std::move(onConfirmed)) {
-    open_ = this;
+    openBatch_ = this;
   }
   ~RewardPopupBatch();
   RewardPopupBatch(const RewardPopupBatch&) = delete;
@@ -31,11 +31,11 @@ class RewardPopupBatch {
  private:
   friend class UserResourceManager;
   void Add(const RewardLists& rewards, const std::string& eventName, std::function<void()> onConfirmed);
-  static inline RewardPopupBatch* open_ = nullptr;
+  static inline RewardPopupBatch* openBatch_ = nullptr;
   RewardLists rewards_;
   std::string eventName_;  // the parameter of the first call of Add
   std::function<void()> onConfirmed_;
-  std::vector<std::function<void()>> callbacks_;  // one for each call of Add
+  std::vector<std::function<void()>> confirmedCallbacks_;  // one for each call of Add
 };
 
 class UserResourceManager : public SceneSingleton<UserResourceManager> {

@@ -64,12 +64,12 @@ UserRestaurantData::Facilities& UserRestaurantData::GetOpenFacilityList(int rest
   return OpenFacilityDictionary[restaurantNo];
 }
 
-void UserRestaurantData::AddOpenFacilityList(FacilityType facilityType, int facilityNo, int lv) {
+void UserRestaurantData::AddOpenFacilityList(FacilityType facilityType, int facilityNo, int level) {
   if (facilityNo < 0) return;
-  OpenFacilityDictionary[UserDataManager::SelectedChapterNo()][facilityType][facilityNo] = lv;
+  OpenFacilityDictionary[UserDataManager::SelectedChapterNo()][facilityType][facilityNo] = level;
   Save(soon);
-  if (facilityType == FacilityType::Table) QuestManager::SendUserEventAction(UserEventType::Table, lv);
-  if (facilityType == FacilityType::FirePit) QuestManager::SendUserEventAction(UserEventType::Firepit, lv);
+  if (facilityType == FacilityType::Table) QuestManager::SendUserEventAction(UserEventType::Table, level);
+  if (facilityType == FacilityType::FirePit) QuestManager::SendUserEventAction(UserEventType::Firepit, level);
 }
 
 int UserRestaurantData::GetOpenFacilityLevel(int chapterNo, FacilityType facilityType, int facilityNo) const {

@@ -406,8 +406,8 @@ float GetPricePercent(CurrencyType type, int amount) {
   const float percent = Function::IsStone(type) ? 100 + float(amount - 1) * -2.8f
                         : IsHeroCard(type)      ? 108 - 8 * amount
                                                 : 100;
-  const bool isDiscountGiven = percent < 90;
-  return isDiscountGiven ? percent : 100;
+  const bool isDiscountLargeEnough = percent < 90;
+  return isDiscountLargeEnough ? percent : 100;
 }
 
 BigInteger GetPrice(const TableDailyShopData& row, int amount) {
@@ -480,8 +480,9 @@ bool DoesRewardExist(const DailyShopData& offer) {
 const DailyShopData* UserShopData::GetDailyShopInfo(int slotNo) {
   if (const DailyShopData* offer = DailyShopInfoDIctionary.Find(slotNo)) {
     const TableDailyShopData* row = Shop().GetTableDailyShopData(offer->No, offer->ItemNo);
-    const bool fitsToTable = row && row->RewardType != None && offer->SubRewardType == GetGrantedType(row->RewardType);
-    if (fitsToTable && DoesRewardExist(*offer)) return offer;
+    const bool matchesTableRow =
+        row && row->RewardType != None && offer->SubRewardType == GetGrantedType(row->RewardType);
+    if (matchesTableRow && DoesRewardExist(*offer)) return offer;
     DailyShopInfoDIctionary.erase(slotNo);
   }
   AddData(slotNo);

@@ -54,15 +54,15 @@ SaveInfo MakeSaveInfo(Part& part, bool isImportant) {
   return {TypeName<Part>(),
           isImportant,
           part,
-          [](const SaveData& part) { return ToJson(static_cast<const Part&>(part)); },
-          [](SaveData* part, const DataNode& node) {
+          [](const SaveData& data) { return ToJson(static_cast<const Part&>(data)); },
+          [](SaveData* data, const DataNode& node) {
             Part newPart;
             const bool isValid = Read(newPart, node, DataStyle::Save);
-            if (isValid && part) static_cast<Part&>(*part) = std::move(newPart);
+            if (isValid && data) static_cast<Part&>(*data) = std::move(newPart);
             return isValid;
           },
-          [](SaveData& part) { static_cast<Part&>(part).Initialize(); },
-          [](SaveData& part) { static_cast<Part&>(part).AfterLoad(); },
+          [](SaveData& data) { static_cast<Part&>(data).Initialize(); },
+          [](SaveData& data) { static_cast<Part&>(data).AfterLoad(); },
           DataTypeOf<Part>()};
 }
 
@@ -113,7 +113,7 @@ void UserDataManager::Initialize() {
   const bool isSecondInstance = Instance() != this;
   if (isSecondInstance) return;  // must not reset the player's data
   player_ = {};
-  isDirectSavePending_ = false;
+  isSaveAtOncePending_ = false;
 }
 
 void UserDataManager::Load() {
@@ -138,7 +138,7 @@ void UserDataManager::Load() {
 }
 
 void UserDataManager::LoadComplete() {
-  enableSave_ = true;
+  isSavingEnabled_ = true;
   SceneSingleton::LoadComplete();
 }
 
@@ -150,11 +150,11 @@ constexpr bool asEntries = false, asBackups = true, onlyImportantParts = true;  
 
 void SaveData::Save(bool direct) {
   needsSave_ = needsBackup_ = true;
-  UserDataManager::isDirectSavePending_ |= direct;
+  UserDataManager::isSaveAtOncePending_ |= direct;
 }
 
 void UserDataManager::SetEnableSave(bool enableSave) {
-  enableSave_ = enableSave;
+  isSavingEnabled_ = enableSave;
   isClosed_ = !enableSave;
 }
 
@@ -170,32 +170,32 @@ bool UserDataManager::WriteToStore(bool isBackup, bool isImportantOnly) {
     areAllWritten &= isWritten;
   }
   if (!areAllWritten) secondsSinceImportantSave_ = -1;  // delays the next try by a second
-  if (areAllWritten && !isBackup && !isImportantOnly) ++writeCount_;
+  if (areAllWritten && !isBackup && !isImportantOnly) ++fullSaveCount_;
   return areAllWritten;
 }
 
 void UserDataManager::SaveAll() {
-  if (!enableSave_) return;
+  if (!isSavingEnabled_) return;
   secondsSinceImportantSave_ = secondsSinceFullSave_ = 0;
   WriteToStore(asEntries);
 }
 
 void UserDataManager::SaveImportant() {
-  if (!enableSave_) return;
+  if (!isSavingEnabled_) return;
   secondsSinceImportantSave_ = 0;
   WriteToStore(asEntries, onlyImportantParts);
 }
 
 void UserDataManager::SaveBackup() {
-  if (!enableSave_) return;
+  if (!isSavingEnabled_) return;
   secondsSinceBackup_ = 0;
   WriteToStore(asBackups);
 }
 
 std::function<bool()> UserDataManager::SaveToDisk() {
-  isDirectSavePending_ = true;
-  return [previousCount = writeCount_] {
-    return writeCount_ > previousCount && !Store::Get().IsFlushing() && !Store::Get().HasFlushFailed();
+  isSaveAtOncePending_ = true;
+  return [previousCount = fullSaveCount_] {
+    return fullSaveCount_ > previousCount && !Store::Get().IsFlushing() && !Store::Get().HasFlushFailed();
   };
 }
 
@@ -203,9 +203,9 @@ void UserDataManager::ShowSaveErrors() {
   if (Session::Current().IsLoading) return;
   if (std::exchange(hasLostSaves_, false)) return ShowToast(Translate("Desc_SaveLost"));
   const bool isSavingBlocked = !saveLoad_.HasKey() || Store::Get().HasFlushFailed();
-  const bool hasStateChanged = isSavingBlocked != wasSaveErrorShown_;
+  const bool hasStateChanged = isSavingBlocked != wasSavingBlocked_;
   if (isClosed_ || !hasStateChanged) return;
-  wasSaveErrorShown_ = isSavingBlocked;
+  wasSavingBlocked_ = isSavingBlocked;
   if (!isSavingBlocked) return ShowToast(Translate("Desc_SaveAgain"));
   const std::string error = Store::Get().HasFlushFailed() ? Store::Get().GetFlushError() : saveLoad_.KeyError();
   if (IsDiskFull(error)) return ShowToast(Translate("Desc_SaveFail"));
@@ -219,15 +219,15 @@ void UserDataManager::LateFrame(float seconds) {
   const bool wasTimeStopped = std::exchange(isTimeStopped_, seconds <= 0);
   // When the game is paused, the player may close it soon. So saves at once.
   const bool hasTimeJustStopped = isTimeStopped_ && !wasTimeStopped;
-  if (enableSave_ && hasTimeJustStopped) isDirectSavePending_ = true;
+  if (isSavingEnabled_ && hasTimeJustStopped) isSaveAtOncePending_ = true;
   if (isTimeStopped_) seconds = GetWorld().time.realFrameSeconds;
-  if (std::exchange(isDirectSavePending_, false) && WriteToStore(asEntries)) Store::Get().Flush();
+  if (std::exchange(isSaveAtOncePending_, false) && WriteToStore(asEntries)) Store::Get().Flush();
   secondsSinceImportantSave_ += seconds;
   secondsSinceFullSave_ += seconds;
   secondsSinceBackup_ += seconds;
   if (secondsSinceFullSave_ > allSaveTime) {
     SaveAll();
-    if (enableSave_) Store::Get().Flush();
+    if (isSavingEnabled_) Store::Get().Flush();
   } else if (secondsSinceImportantSave_ > importantSaveTime) {
     SaveImportant();
   } else if (secondsSinceBackup_ > backSaveTime) {
@@ -242,7 +242,7 @@ void UserDataManager::OnPaused(bool isInBackground) {
 
 void UserDataManager::OnQuitting() {
   if (!isPaused_ && !Session::Current().IsLoading) SetLastOfflineTime(TimeManager::GetCurrentTime(false));
-  if (enableSave_ || std::exchange(isDirectSavePending_, false)) WriteToStore(asEntries);
+  if (isSavingEnabled_ || std::exchange(isSaveAtOncePending_, false)) WriteToStore(asEntries);
   Store::Get().FlushAndWait();
   if (!isPaused_) Hooks::Get().OnGameLeft();
 }

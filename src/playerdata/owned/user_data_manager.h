@@ -42,7 +42,7 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
   void LoadComplete() override;
 
   // After SetEnableSave(false), nothing is saved until the game is loaded again.
-  bool EnableSave() const { return enableSave_; }
+  bool EnableSave() const { return isSavingEnabled_; }
   void SetEnableSave(bool enableSave);
   void SaveAll();        // writes all changed parts to the store
   void SaveImportant();  // writes the changed parts with SaveInfo::Important to the store
@@ -85,14 +85,14 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
   void ShowSaveErrors();
 
   NorvaneSaveLoad saveLoad_;
-  static inline bool isDirectSavePending_ = false;  // whether Save(atOnce) was called in this frame
-  static inline uint64_t writeCount_ = 0;           // how often all changed parts were written to the store
-  bool enableSave_ = false;                         // whether the regular saves are on
-  bool isClosed_ = true;            // true before the data is loaded, and after saving was disabled: writes nothing
-  bool isPaused_ = false;           // whether the program is in the background
-  bool isTimeStopped_ = false;      // whether the game's time is stopped
-  bool hasLostSaves_ = false;       // whether the game must still tell the player that it can't read old saves
-  bool wasSaveErrorShown_ = false;  // whether the game has told the player that it can't write to the disk
+  static inline bool isSaveAtOncePending_ = false;  // whether Save(atOnce) was called in this frame
+  static inline uint64_t fullSaveCount_ = 0;        // how often all changed parts were written to the store
+  bool isSavingEnabled_ = false;                    // whether the regular saves are on
+  bool isClosed_ = true;           // true before the data is loaded, and after saving was disabled: writes nothing
+  bool isPaused_ = false;          // whether the program is in the background
+  bool isTimeStopped_ = false;     // whether the game's time is stopped
+  bool hasLostSaves_ = false;      // whether the game must still tell the player that it can't read old saves
+  bool wasSavingBlocked_ = false;  // whether the game has told the player that it can't write to the disk
   // Seconds since the last save of each kind.
   float secondsSinceImportantSave_ = 0, secondsSinceFullSave_ = 0, secondsSinceBackup_ = 0;
 };

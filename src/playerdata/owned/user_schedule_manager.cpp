@@ -38,10 +38,10 @@ int GetRemainingSecondsAndLimitEndTime(int endTime, int maxSeconds, SetTime setE
 
 // After the clock was set back, the game counts some cooldowns in days instead of seconds. Returns whether this
 // cooldown is one of them.
-bool MustCountCooldownInDays(const std::string& shopID, int setBackSeconds) {
+bool MustCountCooldownInDays(const std::string& shopID, int clockSetBackSeconds) {
   constexpr int maxZoneDifference = 14 * TimeManager::Hour;
   if (const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID))
-    return package->Refill && setBackSeconds > maxZoneDifference;
+    return package->Refill && clockSetBackSeconds > maxZoneDifference;
   const bool isProduct = Table_Shop::Instance()->GetTableShopPriceData(shopID);
   return isProduct;
 }
@@ -211,8 +211,8 @@ void UserScheduleManager::TickShopRefill() {
     if (waitsForDays) maxSeconds = TimeManager::RoundUpToDays(maxSeconds) * TimeManager::Day;  // only whole days
     const int refillTime = UserDataManager::GetShopRefillTime(shopID);
     const int remainingSeconds = GetRemainingSecondsAndLimitEndTime(refillTime, maxSeconds, [&](int newRefillTime) {
-      const int setBackSeconds = refillTime - newRefillTime;
-      if (MustCountCooldownInDays(shopID, setBackSeconds))
+      const int clockSetBackSeconds = refillTime - newRefillTime;
+      if (MustCountCooldownInDays(shopID, clockSetBackSeconds))
         UserDataManager::SetShopRefillDays(shopID, TimeManager::RoundUpToDays(maxSeconds));
       else
         UserDataManager::SetShopRefillTime(shopID, newRefillTime);

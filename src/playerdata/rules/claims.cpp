@@ -25,14 +25,14 @@ namespace {
 UserAchievementData& Achievements() { return UserDataManager::UserAchievementData; }
 UserDailyQuestData& DailyQuests() { return UserDataManager::UserDailyQuestData; }
 
-const TableAchievementData* FindCurrentStep(QuestType group, int no, UserEventType type) {
-  return Table_Achievement::Instance()->GetTableAchievementData(group, no, type,
-                                                                Achievements().GetAchievementStep(group, no, type));
+const TableAchievementData* FindCurrentStep(QuestType achievementType, int no, UserEventType type) {
+  return Table_Achievement::Instance()->GetTableAchievementData(
+      achievementType, no, type, Achievements().GetAchievementStep(achievementType, no, type));
 }
 
 // Returns the name of this achievement in the logs.
-std::string GetLogName(QuestType group, int no, UserEventType type) {
-  switch (group) {
+std::string GetEventName(QuestType achievementType, int no, UserEventType type) {
+  switch (achievementType) {
     case QuestType::Chapter: return fmt::format("R_CptL_{}_{}", no, Name(type));
     case QuestType::Stage: return fmt::format("R_St_{}_{}", no, Name(type));
     default: return "R_Achieve_" + Name(type);
@@ -47,23 +47,23 @@ bool GrantAndShow(const Rewards& rewards, const std::string& eventName, Claims::
 
 // ---- achievements ----
 
-bool Claims::CanClaimAchievement(QuestType group, int no, UserEventType type) {
-  const TableAchievementData* row = FindCurrentStep(group, no, type);
-  return row && Achievements().GetAchievementCount(group, no, type) >= row->Goal;
+bool Claims::CanClaimAchievement(QuestType achievementType, int no, UserEventType type) {
+  const TableAchievementData* row = FindCurrentStep(achievementType, no, type);
+  return row && Achievements().GetAchievementCount(achievementType, no, type) >= row->Goal;
 }
 
-bool Claims::ClaimAchievement(QuestType group, int no, UserEventType type) {
-  const TableAchievementData* row = FindCurrentStep(group, no, type);
-  if (!row || !Achievements().ReceiveAchievementReward(group, no, type, row->Goal)) return false;
-  if (group == QuestType::Chapter) MakeReachedChapterRewardsClaimable(no);
-  return GrantAndShow(row->RewardDictionary, GetLogName(group, no, type));
+bool Claims::ClaimAchievement(QuestType achievementType, int no, UserEventType type) {
+  const TableAchievementData* row = FindCurrentStep(achievementType, no, type);
+  if (!row || !Achievements().ReceiveAchievementReward(achievementType, no, type, row->Goal)) return false;
+  if (achievementType == QuestType::Chapter) MakeReachedChapterRewardsClaimable(no);
+  return GrantAndShow(row->RewardDictionary, GetEventName(achievementType, no, type));
 }
 
-bool Claims::ClaimAllAchievements(QuestType group, int no, ConfirmedCallback onConfirmed) {
+bool Claims::ClaimAllAchievements(QuestType achievementType, int no, ConfirmedCallback onConfirmed) {
   const RewardPopupBatch popupBatch(std::move(onConfirmed));  // shows all rewards in one popup at the end
   bool hasClaimed = false;
-  for (const UserEventType type : Table_Achievement::Instance()->GetAchievementCategoryList(group, no))
-    while (ClaimAchievement(group, no, type)) hasClaimed = true;
+  for (const UserEventType type : Table_Achievement::Instance()->GetAchievementCategoryList(achievementType, no))
+    while (ClaimAchievement(achievementType, no, type)) hasClaimed = true;
   return hasClaimed;
 }
 
@@ -131,7 +131,7 @@ bool Claims::ClaimAttendance(int day, ConfirmedCallback onConfirmed) {
 namespace {
 // Mail items of the type Rift contain the player's rank. Their RewardNo tells whether he also gets the rewards for this
 // rank.
-constexpr int riftRank = 1, riftRankWithRewards = 2;
+constexpr int rewardNoOfRank = 1, rewardNoOfRankWithRewards = 2;
 
 // Limits for one item of a mail, so that a faulty mail can't use up all memory.
 constexpr int maxItemCount = 1000, maxPackages = 100;
@@ -165,7 +165,7 @@ bool Claims::CanGrantItem(const MailRewardItemInfo& item) {
              UserResourceManager::CanGrant(type);
     }
     case MailItemType::ShopProduct: return item.RewardNo >= 0;
-    case MailItemType::Rift: return item.RewardNo == riftRank || item.RewardNo == riftRankWithRewards;
+    case MailItemType::Rift: return item.RewardNo == rewardNoOfRank || item.RewardNo == rewardNoOfRankWithRewards;
     default: return true;
   }
 }
@@ -184,7 +184,7 @@ void GrantPackageRankOrProfileItem(const MailRewardItemInfo& item) {
     UserDataManager::UserRiftData.SetTopRiftRank(rank);
     RewardLists rewards = profile.CheckProfileReward(ProfileConditionType::Rift);
     const TableDungeonData_RiftRankReward* rankReward = Table_Dungeon::Instance()->GetRiftRankReward(rank);
-    if (item.RewardNo != riftRankWithRewards || !rankReward) return;
+    if (item.RewardNo != rewardNoOfRankWithRewards || !rankReward) return;
     for (const auto& [type, amount] : rankReward->RewardDictionary) rewards[type].push_back(amount);
     UserResourceManager::SetRewardReceivedPopup(rewards, "RiftMail", {}, alsoGrant);
   } else if (item.RewardType == MailItemType::Currency) {

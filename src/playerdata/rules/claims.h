@@ -15,11 +15,11 @@
 struct Claims {
   using ConfirmedCallback = std::function<void()>;
 
-  // ---- achievements: `group` and `no` mean the same as `achievementType` and `no` in UserAchievementData ----
-  static bool CanClaimAchievement(QuestType group, int no, UserEventType type);
-  static bool ClaimAchievement(QuestType group, int no, UserEventType type);  // claims the present step
+  // ---- achievements: `achievementType` and `no` mean the same as in UserAchievementData ----
+  static bool CanClaimAchievement(QuestType achievementType, int no, UserEventType type);
+  static bool ClaimAchievement(QuestType achievementType, int no, UserEventType type);  // claims the present step
   // Claims all achievements of the group whose goals are reached. One popup shows all rewards.
-  static bool ClaimAllAchievements(QuestType group, int no, ConfirmedCallback onConfirmed = {});
+  static bool ClaimAllAchievements(QuestType achievementType, int no, ConfirmedCallback onConfirmed = {});
 
   // ---- rewards for the progress of a chapter ----
   static float GetChapterProgress(int chapter);  // the share of achievement steps that are claimed, 0 to 1

@@ -21,7 +21,7 @@ void LogUpgrade(std::string_view upgradeName, CharacterType hero, int newLevel) 
 }
 }  // namespace
 
-HeroLevels HeroLevels::GetPlayerHero(CharacterType hero) {
+HeroLevels HeroLevels::GetPlayerHeroLevels(CharacterType hero) {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   return {hero, heroes.GetHeroCardLevel(hero), heroes.GetHeroCardAwakeLevel(hero), heroes.GetHeroInfusionLevel(hero)};
 }
@@ -40,7 +40,7 @@ bool CanUpgradeHero(CharacterType hero) {
   const Table_Character& table = *Table_Character::Instance();
   const UserResourceData& resources = UserDataManager::UserResourceData;
   const CharacterData* row = table.GetCharacterData(hero);
-  const HeroLevels levels = HeroLevels::GetPlayerHero(hero);
+  const HeroLevels levels = HeroLevels::GetPlayerHeroLevels(hero);
   const bool isOwned = levels.level > 0;
   if (!row || !isOwned) return false;
 
@@ -71,7 +71,7 @@ Signal<>& StonesMissing() {
 
 bool UpgradeHero(CharacterType hero) {
   const CharacterData* row = FindHeroRow(hero);
-  const HeroLevels levels = HeroLevels::GetPlayerHero(hero);
+  const HeroLevels levels = HeroLevels::GetPlayerHeroLevels(hero);
   if (!row || levels.level < 1 || levels.IsMaxLevel()) return false;
   const CharacterUpgradeData* price = Table_Character::Instance()->GetCharacterUpgradeData(row->Tier, levels.level);
   if (!price) return false;
@@ -92,7 +92,7 @@ bool UpgradeHero(CharacterType hero) {
 }
 
 bool AwakenHero(CharacterType hero) {
-  const HeroLevels levels = HeroLevels::GetPlayerHero(hero);
+  const HeroLevels levels = HeroLevels::GetPlayerHeroLevels(hero);
   const bool hasEnoughCards = UserDataManager::UserHeroData.CheckAwakeHeroCard(hero);
   if (levels.IsFullyAwake() || !hasEnoughCards) return false;
   UserDataManager::UserHeroData.UpgradeAwakeHeroCard(hero);
@@ -102,7 +102,7 @@ bool AwakenHero(CharacterType hero) {
 
 bool InfuseHero(CharacterType hero) {
   const CharacterData* row = FindHeroRow(hero);
-  const HeroLevels levels = HeroLevels::GetPlayerHero(hero);
+  const HeroLevels levels = HeroLevels::GetPlayerHeroLevels(hero);
   if (!row || levels.level < 1 || !levels.IsMaxLevel()) return false;
   const CharacterInfusionData* price = Table_Character::Instance()->GetCharacterInfusionData(row->Tier);
   if (!price) return false;

@@ -11,7 +11,7 @@ struct HeroLevels {
   CharacterType hero = CharacterType::None;
   int level = 0, awakening = 0, infusion = 0;  // all 0 if the player doesn't own the hero
 
-  static HeroLevels GetPlayerHero(CharacterType hero);  // returns the levels that the player's hero has now
+  static HeroLevels GetPlayerHeroLevels(CharacterType hero);  // returns the levels that the player's hero has now
   int GetMaxLevel() const;  // returns the highest `level` that is possible with this awakening and infusion
   bool IsMaxLevel() const { return level >= GetMaxLevel(); }
   bool IsFullyAwake() const;

@@ -17,7 +17,7 @@ Tier TierOf(int key) {
 // ---- upgrade ----
 
 bool RelicUpgradeSelection::CanSelect(int ingredientKey) const {
-  return Relics().IsUpgradeMaterial(key_, ingredientKey) && IsTierEnabled(TierOf(ingredientKey));
+  return Relics().IsUpgradeMaterial(upgradedRelicKey_, ingredientKey) && IsTierEnabled(TierOf(ingredientKey));
 }
 
 std::vector<int> RelicUpgradeSelection::GetSelectableKeys() const {
@@ -27,7 +27,9 @@ std::vector<int> RelicUpgradeSelection::GetSelectableKeys() const {
 }
 
 bool RelicUpgradeSelection::IsSelectItem(int ingredientKey) const { return Contains(selectedKeys_, ingredientKey); }
-UserRelicInfo RelicUpgradeSelection::GetResult() const { return Relics().GetUpgradedRelic(key_, selectedKeys_); }
+UserRelicInfo RelicUpgradeSelection::GetResult() const {
+  return Relics().GetUpgradedRelic(upgradedRelicKey_, selectedKeys_);
+}
 
 bool RelicUpgradeSelection::ReachesMaxLevel() const {
   const UserRelicInfo result = GetResult();
@@ -35,7 +37,7 @@ bool RelicUpgradeSelection::ReachesMaxLevel() const {
 }
 
 bool RelicUpgradeSelection::CanUpgrade() const {
-  const UserRelicInfo* relic = Relics().GetUserRelicInfo(key_);
+  const UserRelicInfo* relic = Relics().GetUserRelicInfo(upgradedRelicKey_);
   return relic && !selectedKeys_.empty() && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv);
 }
 
@@ -60,21 +62,23 @@ void RelicUpgradeSelection::ToggleTier(Tier tier) {
   DeselectUnusable();
 }
 
-bool RelicUpgradeSelection::UpgradeRelic() { return Relics().UpgradeRelic(key_, std::exchange(selectedKeys_, {})); }
+bool RelicUpgradeSelection::UpgradeRelic() {
+  return Relics().UpgradeRelic(upgradedRelicKey_, std::exchange(selectedKeys_, {}));
+}
 
 // ---- evolution ----
 
 std::vector<int> RelicEvolution::GetSelectableKeys() const {
   std::vector<int> keys = Relics().UserRelicInfoDictionary.Keys();
-  std::erase_if(keys, [this](int key) { return !Relics().CanEvolveWith(key_, key); });
+  std::erase_if(keys, [this](int key) { return !Relics().CanEvolveWith(evolvedRelicKey_, key); });
   std::ranges::stable_sort(keys, std::greater(), TierOf);
   return keys;
 }
 
 bool RelicEvolution::HasEnoughRelics() const {
   int availableWorth = 0;
-  for (const int key : GetSelectableKeys()) availableWorth += GetRelicWorth(TierOf(key));
-  const int neededWorth = SlotCount * GetRelicWorth(TierOf(key_));
+  for (const int key : GetSelectableKeys()) availableWorth += GetEvolutionWorth(TierOf(key));
+  const int neededWorth = SlotCount * GetEvolutionWorth(TierOf(evolvedRelicKey_));
   return availableWorth >= neededWorth;
 }
 
@@ -87,25 +91,29 @@ std::vector<int> RelicEvolution::GetSelectedKeys() const {
 bool RelicEvolution::IsSelectItem(int ingredientKey) const { return Contains(GetSelectedKeys(), ingredientKey); }
 
 int RelicEvolution::GetMissingWorth() const {
-  int missingWorth = SlotCount * GetRelicWorth(TierOf(key_));
-  for (const int key : GetSelectedKeys()) missingWorth -= GetRelicWorth(TierOf(key));
+  int missingWorth = SlotCount * GetEvolutionWorth(TierOf(evolvedRelicKey_));
+  for (const int key : GetSelectedKeys()) missingWorth -= GetEvolutionWorth(TierOf(key));
   return missingWorth;
 }
-bool RelicEvolution::IsDim(Tier tier) const { return GetRelicWorth(tier) > GetMissingWorth(); }
-bool RelicEvolution::GetEnableEvolve() const { return Relics().GetUserRelicInfo(key_) && GetMissingWorth() == 0; }
-UserRelicInfo RelicEvolution::GetResult() const { return Relics().GetEvolvedRelic(key_, GetSelectedKeys()); }
+bool RelicEvolution::IsDim(Tier tier) const { return GetEvolutionWorth(tier) > GetMissingWorth(); }
+bool RelicEvolution::GetEnableEvolve() const {
+  return Relics().GetUserRelicInfo(evolvedRelicKey_) && GetMissingWorth() == 0;
+}
+UserRelicInfo RelicEvolution::GetResult() const {
+  return Relics().GetEvolvedRelic(evolvedRelicKey_, GetSelectedKeys());
+}
 
 std::optional<UserRelicInfo> RelicEvolution::GetRelicInSlot(int slot) const {
   const std::vector<int>& keysInSlot = slots_[size_t(slot)];
-  const Tier neededTier = TierOf(key_);
+  const Tier neededTier = TierOf(evolvedRelicKey_);
   int worth = 0;
   float totalExp = 0;
   for (const int key : keysInSlot) {
     const UserRelicInfo& relic = *Relics().GetUserRelicInfo(key);
-    worth += GetRelicWorth(relic.Tier);
+    worth += GetEvolutionWorth(relic.Tier);
     totalExp += relic.Exp;
   }
-  const bool isFull = worth >= GetRelicWorth(neededTier);
+  const bool isFull = worth >= GetEvolutionWorth(neededTier);
   if (!isFull) return std::nullopt;
   UserRelicInfo result = *Relics().GetUserRelicInfo(keysInSlot[0]);
   if (IsSlotMerged(slot)) {
@@ -118,12 +126,12 @@ std::optional<UserRelicInfo> RelicEvolution::GetRelicInSlot(int slot) const {
 }
 
 void RelicEvolution::SelectEvolveItem(int ingredientKey) {
-  if (!Relics().CanEvolveWith(key_, ingredientKey)) return;
+  if (!Relics().CanEvolveWith(evolvedRelicKey_, ingredientKey)) return;
   if (IsSelectItem(ingredientKey)) {
     for (std::vector<int>& slot : slots_) std::erase(slot, ingredientKey);
     return ArrangeSelectedDictionary();
   }
-  const bool isLowerTier = TierOf(ingredientKey) < TierOf(key_);
+  const bool isLowerTier = TierOf(ingredientKey) < TierOf(evolvedRelicKey_);
   if (isLowerTier) return ArrangeSelectedDictionary(ingredientKey);
   const auto emptySlot = std::ranges::find_if(slots_, [](const auto& slot) { return slot.empty(); });
   if (emptySlot != slots_.end()) emptySlot->push_back(ingredientKey);
@@ -138,14 +146,14 @@ void RelicEvolution::ClearSlot(int slot) {
 void RelicEvolution::ArrangeSelectedDictionary(int addedKey) {
   std::vector<int> remainingKeys = GetSelectedKeys();
   if (addedKey) remainingKeys.push_back(addedKey);
-  std::erase_if(remainingKeys, [this](int key) { return !Relics().CanEvolveWith(key_, key); });
+  std::erase_if(remainingKeys, [this](int key) { return !Relics().CanEvolveWith(evolvedRelicKey_, key); });
   std::ranges::stable_sort(remainingKeys, std::greater(), TierOf);
   for (std::vector<int>& slot : slots_) {
     slot.clear();
     std::vector<int> keysForNextSlot;
-    int missingWorth = Relics().GetUserRelicInfo(key_) ? GetRelicWorth(TierOf(key_)) : 0;
+    int missingWorth = Relics().GetUserRelicInfo(evolvedRelicKey_) ? GetEvolutionWorth(TierOf(evolvedRelicKey_)) : 0;
     for (const int key : remainingKeys) {
-      const int worth = GetRelicWorth(TierOf(key));
+      const int worth = GetEvolutionWorth(TierOf(key));
       const bool fits = worth <= missingWorth;
       if (fits) missingWorth -= worth;
       (fits ? slot : keysForNextSlot).push_back(key);
@@ -156,10 +164,10 @@ void RelicEvolution::ArrangeSelectedDictionary(int addedKey) {
 
 std::vector<UserRelicInfo> RelicEvolution::Evolve() {
   if (!GetEnableEvolve()) return {};
-  std::vector<UserRelicInfo> previousRelics{*Relics().GetUserRelicInfo(key_)};
+  std::vector<UserRelicInfo> previousRelics{*Relics().GetUserRelicInfo(evolvedRelicKey_)};
   for (int slot = 0; slot < SlotCount; ++slot) previousRelics.push_back(*GetRelicInSlot(slot));
   const std::vector<int> ingredientKeys = GetSelectedKeys();
   slots_ = {};
-  const bool isEvolved = Relics().EvolveRelic(key_, ingredientKeys);
+  const bool isEvolved = Relics().EvolveRelic(evolvedRelicKey_, ingredientKeys);
   return isEvolved ? previousRelics : std::vector<UserRelicInfo>();
 }

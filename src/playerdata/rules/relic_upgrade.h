@@ -17,7 +17,7 @@
 // The player's selection of ingredients for the upgrade of a relic.
 class RelicUpgradeSelection {
  public:
-  explicit RelicUpgradeSelection(int key = 0) : key_(key) {}
+  explicit RelicUpgradeSelection(int key = 0) : upgradedRelicKey_(key) {}
 
   // Returns the relics that the player can select. The oldest relic is first.
   std::vector<int> GetSelectableKeys() const;
@@ -40,7 +40,7 @@ class RelicUpgradeSelection {
  private:
   bool CanSelect(int ingredientKey) const;
   bool ReachesMaxLevel() const;  // whether the selected relics are enough for the highest level
-  int key_;                      // the relic that the player wants to upgrade
+  int upgradedRelicKey_;         // the relic that the player wants to upgrade
   std::vector<int> selectedKeys_;
   EnumArray<Tier, bool> areTiersEnabled_{{true, true, false, false}};
 };
@@ -50,7 +50,7 @@ class RelicUpgradeSelection {
 class RelicEvolution {
  public:
   static constexpr int SlotCount = 2;
-  explicit RelicEvolution(int key = 0) : key_(key) {}
+  explicit RelicEvolution(int key = 0) : evolvedRelicKey_(key) {}
 
   std::vector<int> GetSelectableKeys()
       const;                     // returns the relics that the player can select. The highest tier is first
@@ -76,8 +76,8 @@ class RelicEvolution {
 
  private:
   std::vector<int> GetSelectedKeys() const;
-  int GetMissingWorth() const;  // returns the worth that both slots still need: see GetRelicWorth
+  int GetMissingWorth() const;  // returns the worth that both slots still need: see GetEvolutionWorth
   void ArrangeSelectedDictionary(int addedKey = 0);
-  int key_;  // the relic that the player wants to evolve
+  int evolvedRelicKey_;  // the relic that the player wants to evolve
   std::array<std::vector<int>, SlotCount> slots_;
 };

@@ -50,5 +50,5 @@ struct SaveData {
   friend bool ReadPart(const SaveInfo& info, SaveData* part, std::string json);
   friend std::string WritePart(const SaveInfo& info);
   bool needsSave_ = false, needsBackup_ = false;  // whether the part has changes that its entry or its backup lacks
-  std::string unknownJson_;  // the JSON from which the part was read, if it contains data that this build doesn't know
+  std::string jsonOfNewerBuild_;  // the JSON of the part, if it contains data that this build doesn't know
 };

@@ -48,7 +48,7 @@ int CountUnreadableEntries(const std::string& entryName) {
 
 // ---- data that only a newer build knows ----
 
-// If a newer build has written a save, this build may not know all of its data. SaveData::unknownJson_ keeps the
+// If a newer build has written a save, this build may not know all of its data. SaveData::jsonOfNewerBuild_ keeps the
 // unknown data, and WritePart writes it again.
 namespace {
 using Kind = DataType::Kind;
@@ -69,7 +69,7 @@ bool IsKnownMember(const DataType& type, std::string_view name) {
 }
 
 // Returns the type of `member` if the member is a map, otherwise null.
-const DataType* FindTypeOfMapMember(const DataType& parentType, const DataNode& member) {
+const DataType* FindMemberTypeIfMap(const DataType& parentType, const DataNode& member) {
   const DataType* memberType = nullptr;
   if (parentType.kind == Kind::Map) memberType = &parentType.element();
   if (parentType.kind == Kind::Record)
@@ -82,7 +82,7 @@ const DataType* FindTypeOfMapMember(const DataType& parentType, const DataNode& 
 bool AreAllMembersKnown(const DataType& type, const DataNode& node) {
   for (const DataNode& member : node) {
     if (!IsKnownMember(type, member.key)) return false;
-    const DataType* mapType = FindTypeOfMapMember(type, member);
+    const DataType* mapType = FindMemberTypeIfMap(type, member);
     if (mapType && !AreAllMembersKnown(*mapType, member)) return false;
   }
   return true;
@@ -106,19 +106,20 @@ void WriteCopy(const DataNode& node, DataWriter& writer) {
   }
 }
 
-// Writes all members of `current`, and the members of `fromNewerBuild` that this build doesn't know.
-void WriteMerged(const DataType& type, const DataNode& current, const DataNode& fromNewerBuild, DataWriter& writer) {
+// Writes all members of `current`, and the members of `nodeOfNewerBuild` that this build doesn't know.
+void WriteWithUnknownMembers(const DataType& type, const DataNode& current, const DataNode& nodeOfNewerBuild,
+                             DataWriter& writer) {
   writer.BeginMap();
   for (const DataNode& member : current) {
     writer.Key(member.key);
-    const DataType* mapType = FindTypeOfMapMember(type, member);
-    const DataNode* mapFromNewerBuild = mapType ? fromNewerBuild.Find(member.key) : nullptr;
-    if (mapFromNewerBuild && mapFromNewerBuild->IsMap())
-      WriteMerged(*mapType, member, *mapFromNewerBuild, writer);
+    const DataType* mapType = FindMemberTypeIfMap(type, member);
+    const DataNode* mapOfNewerBuild = mapType ? nodeOfNewerBuild.Find(member.key) : nullptr;
+    if (mapOfNewerBuild && mapOfNewerBuild->IsMap())
+      WriteWithUnknownMembers(*mapType, member, *mapOfNewerBuild, writer);
     else
       WriteCopy(member, writer);
   }
-  for (const DataNode& member : fromNewerBuild) {
+  for (const DataNode& member : nodeOfNewerBuild) {
     const bool isWritten = current.Find(member.key);
     if (!isWritten && !IsKnownMember(type, member.key)) writer.Key(member.key), WriteCopy(member, writer);
   }
@@ -130,18 +131,18 @@ bool ReadPart(const SaveInfo& info, SaveData* part, std::string json) {
   const auto file = DataFile::Parse(json, std::string(info.name), DataStyle::Save);
   const DataNode* root = file->Root();
   if (!root || !root->IsMap() || !info.read(part, *root)) return false;
-  if (part && !AreAllMembersKnown(info.type, *root)) part->unknownJson_ = std::move(json);
+  if (part && !AreAllMembersKnown(info.type, *root)) part->jsonOfNewerBuild_ = std::move(json);
   return true;
 }
 
 std::string WritePart(const SaveInfo& info) {
   std::string json = info.write(info.UserSaveData);
-  const std::string& jsonOfNewerBuild = info.UserSaveData.unknownJson_;
+  const std::string& jsonOfNewerBuild = info.UserSaveData.jsonOfNewerBuild_;
   if (jsonOfNewerBuild.empty()) return json;
   const auto currentData = DataFile::Parse(std::move(json), "", DataStyle::Save);
   const auto dataOfNewerBuild = DataFile::Parse(jsonOfNewerBuild, "", DataStyle::Save);
   DataWriter writer;
-  WriteMerged(info.type, *currentData->Root(), *dataOfNewerBuild->Root(), writer);
+  WriteWithUnknownMembers(info.type, *currentData->Root(), *dataOfNewerBuild->Root(), writer);
   return writer.TakeJson();
 }
 
@@ -160,12 +161,12 @@ void NorvaneSaveLoad::LoadOrCreateKey() {
   const std::string& path = Store::Get().Path();
   if (path.empty()) {  // in tests, the store may have no file. Then the key also exists only in memory
     static const std::string key = CreateKey();
-    key_ = key;
+    encryptionKey_ = key;
     return;
   }
   KeyFile firstFile(path + ".key"), secondFile(path + ".key.copy");
-  key_ = firstFile.key.empty() ? secondFile.key : firstFile.key;
-  const bool isKeyMissing = key_.empty();
+  encryptionKey_ = firstFile.key.empty() ? secondFile.key : firstFile.key;
+  const bool isKeyMissing = encryptionKey_.empty();
   const auto getErrors = [&] {
     const bool hasTwoErrors = !firstFile.error.empty() && !secondFile.error.empty();
     return firstFile.error + (hasTwoErrors ? "; " : "") + secondFile.error;
@@ -175,26 +176,26 @@ void NorvaneSaveLoad::LoadOrCreateKey() {
   if (error.empty()) {
     if (isKeyMissing && hasSaves_)
       LogError("{}: the key of the saves is lost. The unreadable saves will be kept", path);
-    if (isKeyMissing) key_ = CreateKey();
-    firstFile.Write(key_);
-    secondFile.Write(key_);
+    if (isKeyMissing) encryptionKey_ = CreateKey();
+    firstFile.Write(encryptionKey_);
+    secondFile.Write(encryptionKey_);
     error = getErrors();
   }
   const bool isNewKeyUnsaved = isKeyMissing && !error.empty();
-  if (isNewKeyUnsaved) key_.clear();
+  if (isNewKeyUnsaved) encryptionKey_.clear();
   // If the store can't write files, it has already logged an error. So logs no second error.
   if (!error.empty() && error != keyError_ && !Store::Get().HasFlushFailed())
-    LogError("The key of the saves: {}{}", error, key_.empty() ? ". Nothing can be saved" : "");
+    LogError("The key of the saves: {}{}", error, encryptionKey_.empty() ? ". Nothing can be saved" : "");
   keyError_ = error;
 }
 
 bool NorvaneSaveLoad::DecryptAndRead(const SaveInfo& info, const std::string& entry) const {
-  std::optional<std::string> json = AES256Cipher::AES_decrypt(entry, key_);
+  std::optional<std::string> json = AES256Cipher::AES_decrypt(entry, encryptionKey_);
   return json && ReadPart(info, &info.UserSaveData, std::move(*json));
 }
 
 bool NorvaneSaveLoad::LoadData(const SaveInfo& info) {
-  if (key_.empty()) return false;
+  if (encryptionKey_.empty()) return false;
   Store& store = Store::Get();
   bool foundUnreadableEntry = false;
   for (const bool isBackup : {false, true}) {
@@ -242,8 +243,8 @@ bool NorvaneSaveLoad::RestoreUnreadableEntry(const SaveInfo& info) {
 }
 
 bool NorvaneSaveLoad::SaveData(std::string_view partName, const std::string& json, bool isBackup) {
-  if (key_.empty() && !hasSaves_) LoadOrCreateKey();
-  const std::optional<std::string> encryptedJson = AES256Cipher::AES_encrypt(json, key_);
+  if (encryptionKey_.empty() && !hasSaves_) LoadOrCreateKey();
+  const std::optional<std::string> encryptedJson = AES256Cipher::AES_encrypt(json, encryptionKey_);
   if (encryptedJson) Store::Get().SetText(GetKey(partName, isBackup), *encryptedJson);
   return encryptedJson.has_value();
 }

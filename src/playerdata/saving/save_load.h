@@ -35,7 +35,7 @@ std::string WritePart(const SaveInfo& info);
 class NorvaneSaveLoad {
  public:
   void Load(bool hasSaves);  // loads the key. `hasSaves` tells whether the store has entries that need the key
-  bool HasKey() const { return !key_.empty(); }
+  bool HasKey() const { return !encryptionKey_.empty(); }
   const std::string& KeyError() const { return keyError_; }  // why the key can't be read or written
   // Whether the player has lost data, because an entry was unreadable.
   bool HasUnreadableSaves() const { return hasUnreadableEntries_ && !hasRestoredEntries_; }
@@ -51,7 +51,7 @@ class NorvaneSaveLoad {
   void LoadOrCreateKey();
   bool DecryptAndRead(const SaveInfo& info, const std::string& entry) const;
   bool RestoreUnreadableEntry(const SaveInfo& info);
-  std::string key_, keyError_;
+  std::string encryptionKey_, keyError_;
   bool hasSaves_ = false;  // whether the store has entries that need the existing key
   bool hasUnreadableEntries_ = false, hasRestoredEntries_ = false;
 };

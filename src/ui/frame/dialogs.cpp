@@ -25,22 +25,22 @@ void UIPopup_GeneralNotify::OnEnter(std::string text, float heightRatio) {
   BG->SetAnchor({{0.5f, heightRatio}, {0.5f, heightRatio}});
   BG->Owner().SetActive(true);
   openedAt_ = GetWorld().time.real;
-  visibleTime_ = 0;
+  visibleSeconds_ = 0;
 }
 
 void UIPopup_GeneralNotify::Frame(float) {
   // A popup hides the toast, unless the popup opened at almost the same time as the toast.
   const double ignorePopupsUntil = openedAt_ + double(enableCloseTime);
   const bool isHiddenByPopup = UIPopupManager::Instance()->HasPopupOpenedSince(ignorePopupsUntil);
-  if (isHiddenByPopup && WasRead()) return Dismiss();
+  if (isHiddenByPopup && WasVisibleLongEnough()) return Dismiss();
   BG->Owner().SetActive(!isHiddenByPopup);
   if (isHiddenByPopup) return;
-  visibleTime_ += GetWorld().time.realFrameSeconds;
-  if (visibleTime_ > autoCloseTime) Close();
+  visibleSeconds_ += GetWorld().time.realFrameSeconds;
+  if (visibleSeconds_ > autoCloseTime) Close();
 }
 
 void UIPopup_GeneralNotify::Close() {
-  if (visibleTime_ >= enableCloseTime) UIPopup::Close();
+  if (visibleSeconds_ >= enableCloseTime) UIPopup::Close();
 }
 
 void UIPopup_GeneralNotify::CloseIfShowing(std::string_view text) {

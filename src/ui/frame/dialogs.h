@@ -32,7 +32,7 @@ class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
   void OnEnter(std::string text, float heightRatio = 0.68f);  // 0: lower edge of the screen, 1: upper edge
   void Close() override;
   static void CloseIfShowing(std::string_view text);  // closes the toast only if it shows this text
-  bool WasRead() const { return visibleTime_ >= readTime; }
+  bool WasVisibleLongEnough() const { return visibleSeconds_ >= readTime; }
   bool IsHiddenByPopup() const { return !BG->Owner().IsActive(); }
 
   float enableCloseTime = 0.5f, readTime = 1.5f, autoCloseTime = 5;  // real seconds, because the game may be paused
@@ -44,8 +44,8 @@ class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
  private:
   WIDGET(Box, BG)
   WIDGET(Label, text_Notify)
-  float visibleTime_ = 0;  // real seconds for which this text was visible
-  double openedAt_ = 0;    // the time when this text was set, in real seconds
+  float visibleSeconds_ = 0;  // real seconds for which this text was visible
+  double openedAt_ = 0;       // the time when this text was set, in real seconds
 };
 
 // Covers the screen while the game waits for a server or another service. The popup closes after at most `maxSeconds`

@@ -6,10 +6,10 @@ COMPONENT(UIOpenPanel)
 
 void UIOpenPanel::OnShown() { openedAt_ = GetWorld().time.real; }
 
-UIOpenPanel* UIOpenPanel::FindLatest(World& world) {
-  UIOpenPanel* latest = nullptr;
+UIOpenPanel* UIOpenPanel::FindLastOpened(World& world) {
+  UIOpenPanel* lastOpened = nullptr;
   // A panel can contain another panel. If both were opened in the same frame, `>=` chooses the inner panel.
   for (UIOpenPanel* panel : world.Root().GetAllInTree<UIOpenPanel>())
-    if (!latest || panel->openedAt_ >= latest->openedAt_) latest = panel;
-  return latest;
+    if (!lastOpened || panel->openedAt_ >= lastOpened->openedAt_) lastOpened = panel;
+  return lastOpened;
 }

@@ -13,7 +13,7 @@ class UIOpenPanel : public Component {
   Signal<> backKeyPressed;                       // emitted when the back key should close the panel
   double OpenedAt() const { return openedAt_; }  // real seconds
 
-  static UIOpenPanel* FindLatest(World& world);  // the panel that was opened last; null if none is open
+  static UIOpenPanel* FindLastOpened(World& world);  // the panel that was opened last; null if none is open
 
  protected:
   void OnShown() override;

@@ -25,27 +25,27 @@ void UIPageController_Item::SetNoti(bool isBadgeVisible) {
 }
 
 void UIPageController::Initialize() {
-  items_ = Owner().GetAllInTree<UIPageController_Item>(true);
+  pages_ = Owner().GetAllInTree<UIPageController_Item>(true);
   const auto onTabTapped = [this](int pageNo) { SetPage(pageNo); };
-  for (size_t pageNo = 0; pageNo < items_.size(); ++pageNo) items_[pageNo]->Initialize(int(pageNo), onTabTapped);
+  for (size_t pageNo = 0; pageNo < pages_.size(); ++pageNo) pages_[pageNo]->Initialize(int(pageNo), onTabTapped);
   CurrentPage = 0;
 }
 
 void UIPageController::OnEnter() {
-  for (UIPageController_Item* item : items_) item->OnEnter();
+  for (UIPageController_Item* item : pages_) item->OnEnter();
 }
 void UIPageController::OnExit() {
-  for (UIPageController_Item* item : items_) item->OnExit();
+  for (UIPageController_Item* item : pages_) item->OnExit();
 }
 void UIPageController::OutPage() {
-  for (UIPageController_Item* item : items_) item->OutPage();
+  for (UIPageController_Item* item : pages_) item->OutPage();
 }
 
 void UIPageController::SetPage(int page) {
   CurrentPage = page;
-  for (UIPageController_Item* item : items_) item->SetPage(page);
+  for (UIPageController_Item* item : pages_) item->SetPage(page);
 }
 
 void UIPageController::RefreshNoti() {
-  for (UIPageController_Item* item : items_) item->SetNoti();
+  for (UIPageController_Item* item : pages_) item->SetNoti();
 }

@@ -45,17 +45,17 @@ class UIPageController : public Component {
 
   template <class T>
   T* GetPage() const {  // the first page of this type, or null
-    for (UIPageController_Item* item : items_)
+    for (UIPageController_Item* item : pages_)
       if (T* page = dynamic_cast<T*>(item)) return page;
     return nullptr;
   }
   template <class T>
   T* GetPage(int pageNo) const {
-    return pageNo >= 0 && pageNo < int(items_.size()) ? dynamic_cast<T*>(items_[size_t(pageNo)]) : nullptr;
+    return pageNo >= 0 && pageNo < int(pages_.size()) ? dynamic_cast<T*>(pages_[size_t(pageNo)]) : nullptr;
   }
 
   int CurrentPage = 0;
 
  private:
-  std::vector<UIPageController_Item*> items_;  // in the order of the layout
+  std::vector<UIPageController_Item*> pages_;  // in the order of the layout
 };

@@ -91,7 +91,7 @@ void UIPopupManager::OnBackKey() {
   // Ignores hidden popups, because the player doesn't see them.
   for (const Handle<IUIPopup>& popup : openPopups_)
     if (popup && popup->Owner().IsActive()) topPopup = popup.Get();
-  UIOpenPanel* panel = UIOpenPanel::FindLatest(GetWorld());
+  UIOpenPanel* panel = UIOpenPanel::FindLastOpened(GetWorld());
   const bool wasPanelOpenedLast = panel && (!topPopup || panel->OpenedAt() > topPopup->shownAt_);
   if (wasPanelOpenedLast) {
     panel->backKeyPressed.Emit();

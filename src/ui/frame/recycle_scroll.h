@@ -43,14 +43,14 @@ class UIRecycleScroll : public UIPart {
 
  private:
   enum class Side { Above, Below };  // above or below the line where the entry `curIndex` begins
-  struct Row {
+  struct PlacedItem {
     UIRecycleScrollItem* item;
     float y;  // the lower edge of the row, relative to this line
   };
   UIRecycleScrollItem* GenerateItem();  // returns an unused row, or makes a new one
   // Adds a row above or below the other rows, and updates `sideHeight`, the total height of the rows on this side.
   // Returns false if `itemTemplate` isn't the layout of a row.
-  bool AddRow(int entryNo, Side side, float& sideHeight);
-  std::vector<UIRecycleScrollItem*> unusedRows_;
-  std::map<int, Row> rows_;  // the key is the number of the entry
+  bool PlaceItem(int entryNo, Side side, float& sideHeight);
+  std::vector<UIRecycleScrollItem*> unusedItems_;
+  std::map<int, PlacedItem> placedItems_;  // the key is the number of the entry
 };

@@ -102,13 +102,13 @@ void Input::Dispatch() {
 }
 
 // Whether another widget now covers the point that the finger has pressed.
-bool Input::IsCovered(const Finger& finger, const TouchTarget& capturedBy) {
-  for (const TouchTarget* target : TouchTarget::AllAt(capturedBy.GetBox().ToScreen(finger.pressedPoint))) {
-    if (target->Owner().IsSameOrBelow(capturedBy.Owner())) return false;
+bool Input::IsCovered(const Finger& finger, const TouchTarget& capturingTarget) {
+  for (const TouchTarget* target : TouchTarget::AllAt(capturingTarget.GetBox().ToScreen(finger.pressedPoint))) {
+    if (target->Owner().IsSameOrBelow(capturingTarget.Owner())) return false;
     const auto& passed = finger.passedTargets;
     const bool hasLetFingerThrough = std::find(passed.begin(), passed.end(), target) != passed.end();
     const bool letsFingerThrough = hasLetFingerThrough || dynamic_cast<const PassThrough*>(target);
-    if (!letsFingerThrough) return target->GetBox().IsDrawnInFrontOf(capturedBy.GetBox());
+    if (!letsFingerThrough) return target->GetBox().IsDrawnInFrontOf(capturingTarget.GetBox());
   }
   return false;
 }
@@ -116,21 +116,21 @@ bool Input::IsCovered(const Finger& finger, const TouchTarget& capturedBy) {
 // Ends the touches of widgets that were hidden or covered, or whose canvas no longer takes input.
 void Input::CancelInvalidTouches() {
   for (size_t i = 0; i < fingers_.size(); ++i) {
-    TouchTarget* capturedBy = fingers_[i].capturedBy.Get();
-    if (!capturedBy) continue;
-    const Canvas* canvas = capturedBy->GetBox().GetCanvas();
+    TouchTarget* capturingTarget = fingers_[i].capturedBy.Get();
+    if (!capturingTarget) continue;
+    const Canvas* canvas = capturingTarget->GetBox().GetCanvas();
     const bool isValid =
-        capturedBy->Owner().IsShown() && canvas && canvas->takesInput && !IsCovered(fingers_[i], *capturedBy);
+        capturingTarget->Owner().IsShown() && canvas && canvas->takesInput && !IsCovered(fingers_[i], *capturingTarget);
     if (isValid) continue;
     PointerEvent event = fingers_[i].last;
     event.phase = PointerPhase::Cancel;
     fingers_[i].capturedBy = nullptr;
-    capturedBy->OnPointer(event);
+    capturingTarget->OnPointer(event);
   }
 }
 
 // Whether this tap follows quickly after a tap on another target. `target` is null if the world gets this tap.
-bool Input::IsSecondTapForOtherTarget(Vec2 position, const TouchTarget* target) const {
+bool Input::IsDoubleTapOnOtherTarget(Vec2 position, const TouchTarget* target) const {
   const bool hasSameTarget = target ? lastTap_.capturedBy == target : lastTap_.isCapturedByWorld;
   if (lastTap_.time < 0 || hasSameTarget) return false;
   const Button* button = dynamic_cast<const Button*>(target);
@@ -149,7 +149,7 @@ void Input::FindTarget(Finger& finger) const {
   for (TouchTarget* target : TouchTarget::AllAt(position)) targets.push_back(target);
   for (const Handle<TouchTarget>& target : targets) {
     if (!target || !target->Owner().IsShown()) continue;
-    if (IsSecondTapForOtherTarget(position, target.Get())) {
+    if (IsDoubleTapOnOtherTarget(position, target.Get())) {
       if (dynamic_cast<const PassThrough*>(target.Get())) continue;
       finger.isCaptured = finger.isIgnored = true;
       return;
@@ -162,7 +162,7 @@ void Input::FindTarget(Finger& finger) const {
     if (target) finger.CaptureBy(*target);
     return;
   }
-  finger.isIgnored = IsSecondTapForOtherTarget(position, nullptr);
+  finger.isIgnored = IsDoubleTapOnOtherTarget(position, nullptr);
   finger.isCapturedByWorld = !finger.isIgnored && std::none_of(fingers_.begin(), fingers_.end(),
                                                                [](const Finger& f) { return f.isCapturedByWorld; });
 }
@@ -286,9 +286,9 @@ void Input::SetFocus(TouchTarget* target) {
 // send the text of the composition again. This repeated text is ignored.
 void Input::DispatchText(const std::string& text, bool isComposing) {
   if (isComposing && text.empty() && composition_.empty()) return;
-  const std::string droppedText = std::exchange(droppedText_, {});
-  const bool isDroppedText = !isComposing && !droppedText.empty() && text == droppedText;
-  if (isDroppedText) return;
+  const std::string droppedComposition = std::exchange(droppedComposition_, {});
+  const bool isDroppedComposition = !isComposing && !droppedComposition.empty() && text == droppedComposition;
+  if (isDroppedComposition) return;
   TouchTarget* focus = Focus();
   if (!focus) return;
   composition_ = isComposing ? text : std::string();
@@ -297,7 +297,7 @@ void Input::DispatchText(const std::string& text, bool isComposing) {
 
 void Input::DropComposition() {
   if (composition_.empty()) return;
-  droppedText_ = std::exchange(composition_, {});
+  droppedComposition_ = std::exchange(composition_, {});
   needsInputMethodReset_ = true;
 }
 

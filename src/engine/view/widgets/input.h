@@ -113,19 +113,20 @@ class Input {
   void Dispatch();
   void DispatchPointer(const PointerEvent& event);
   void FindTarget(Finger& finger) const;
-  bool IsSecondTapForOtherTarget(Vec2 position, const TouchTarget* target) const;
+  bool IsDoubleTapOnOtherTarget(Vec2 position, const TouchTarget* target) const;
   void StartDrag(Finger& finger, Vec2 dragOffset);
   void DispatchWheel(const WheelEvent& event);
   void DispatchKey(const KeyEvent& event);
   void DispatchText(const std::string& text, bool isComposing);
-  static bool IsCovered(const Finger& finger, const TouchTarget& capturedBy);
+  static bool IsCovered(const Finger& finger, const TouchTarget& capturingTarget);
   void CancelInvalidTouches();
 
   std::vector<PendingEvent> pendingEvents_, currentEvents_;
   std::vector<Finger> fingers_;
   LastTap lastTap_;
   std::string composition_;  // the unfinished text of the input method
-  std::string droppedText_;  // the last text that was finished or dropped; the input method may send it once more
+  // The last text that was finished or dropped. The input method may send it once more.
+  std::string droppedComposition_;
   bool needsInputMethodReset_ = false;
   Handle<TouchTarget> focus_;
   int worldId_ = 0;  // the id of the world's root object

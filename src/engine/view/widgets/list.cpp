@@ -12,11 +12,11 @@ constexpr float centerAlignment = 0.5f;
 // ---- positions of lines, from the beginning of the content ----
 
 float List::GetLineStart(int line) const {
-  return leadingSpace_ + (lineStarts_.empty() ? line * (rowLength_ + OnMainAxis(spacing)) : lineStarts_[line]);
+  return leadingSpace_ + (lineStarts_.empty() ? line * (uniformLineLength_ + OnMainAxis(spacing)) : lineStarts_[line]);
 }
 
 float List::GetLineLength(int line) const {
-  return lineStarts_.empty() ? rowLength_ : lineStarts_[line + 1] - lineStarts_[line] - OnMainAxis(spacing);
+  return lineStarts_.empty() ? uniformLineLength_ : lineStarts_[line + 1] - lineStarts_[line] - OnMainAxis(spacing);
 }
 
 // Returns the line at `offset` from the beginning of the content. The space after a line belongs to the line.
@@ -26,15 +26,15 @@ int List::FindLineAt(float offset) const {
   if (!lineStarts_.empty()) {
     const auto nextLineStart = std::upper_bound(lineStarts_.begin(), lineStarts_.end(), offsetFromFirstLine);
     line = int(nextLineStart - lineStarts_.begin()) - 1;
-  } else if (const float lineDistance = rowLength_ + OnMainAxis(spacing); lineDistance > 0) {
+  } else if (const float lineDistance = uniformLineLength_ + OnMainAxis(spacing); lineDistance > 0) {
     line = int(std::floor(offsetFromFirstLine / lineDistance));
   }
   return std::clamp(line, 0, std::max(0, GetLineCount() - 1));
 }
 
 Vec2 List::GetScrollOffsetToShow(int index, float alignment) const {
-  if (count_ == 0) return {};
-  const int line = std::clamp(index, 0, count_ - 1) / columns;
+  if (entryCount_ == 0) return {};
+  const int line = std::clamp(index, 0, entryCount_ - 1) / columns;
   const float offset = GetLineStart(line) - alignment * (GetViewLength() - GetLineLength(line));
   return vertical ? Vec2{0, offset} : Vec2{offset, 0};
 }
@@ -91,16 +91,16 @@ void List::PlaceRow(Row& row, int index) {
     box.size.x = GetLineLength(line);
   }
   box.MarkLayoutDirty();
-  if (fill_) fill_(*row.object, index);
+  if (fillRow_) fillRow_(*row.object, index);
 }
 
 // Shows a row object for each visible entry. Reuses the rows of entries that are no longer visible.
 void List::UpdateRows() {
   const float offset = OnMainAxis(Offset());
-  const int firstIndex = count_ ? FindLineAt(offset) * columns : 0;
-  const int endIndex = count_ ? std::min(count_, (FindLineAt(offset + GetViewLength()) + 1) * columns) : 0;
-  const int previousFirst = std::exchange(firstVisible_, firstIndex),
-            previousEnd = std::exchange(endOfVisible_, endIndex);
+  const int firstIndex = entryCount_ ? FindLineAt(offset) * columns : 0;
+  const int endIndex = entryCount_ ? std::min(entryCount_, (FindLineAt(offset + GetViewLength()) + 1) * columns) : 0;
+  const int previousFirst = std::exchange(firstVisibleIndex_, firstIndex),
+            previousEnd = std::exchange(endVisibleIndex_, endIndex);
   if (firstIndex == previousFirst && endIndex == previousEnd) return;
   for (int index = firstIndex; index < endIndex; ++index) {
     const bool wasVisible = index >= previousFirst && index < previousEnd;
@@ -119,13 +119,13 @@ void List::UpdateRows() {
 
 void List::Show(int count, Fill fill, const std::function<float(int)>& heightOf) {
   if (!Content()) Box::GetOrAdd(Owner().AddChild("Content"));
-  count_ = std::max(0, count);
-  fill_ = std::move(fill);
+  entryCount_ = std::max(0, count);
+  fillRow_ = std::move(fill);
   if (rows_.empty()) {
     const Row* first = AddRow();
     if (!first) return;
     const Box& box = *Box::Find(*first->object);
-    rowLength_ = OnMainAxis(box.size) > 0 ? OnMainAxis(box.size) : OnMainAxis(box.Area().Size());
+    uniformLineLength_ = OnMainAxis(box.size) > 0 ? OnMainAxis(box.size) : OnMainAxis(box.Area().Size());
   }
   lineStarts_.clear();
   if (heightOf) {
@@ -137,15 +137,15 @@ void List::Show(int count, Fill fill, const std::function<float(int)>& heightOf)
     lineStarts_.push_back(lineStart);
   }
   for (Row& row : rows_) row.index = -1;
-  firstVisible_ = endOfVisible_ = -1;
+  firstVisibleIndex_ = endVisibleIndex_ = -1;
   OnResized();
 }
 
 void List::Refresh() {
-  if (!fill_) return;
+  if (!fillRow_) return;
   for (size_t i = 0; i < rows_.size(); ++i)
-    if (const Row row = rows_[i]; row.index >= firstVisible_ && row.index < endOfVisible_)
-      fill_(*row.object, row.index);
+    if (const Row row = rows_[i]; row.index >= firstVisibleIndex_ && row.index < endVisibleIndex_)
+      fillRow_(*row.object, row.index);
 }
 
 void List::SetContentId(int contentId) {
@@ -154,12 +154,12 @@ void List::SetContentId(int contentId) {
 
 Object* List::FindRow(int index) const {
   for (const Row& row : rows_)
-    if (row.index == index && index >= firstVisible_ && index < endOfVisible_) return row.object;
+    if (row.index == index && index >= firstVisibleIndex_ && index < endVisibleIndex_) return row.object;
   return nullptr;
 }
 
 void List::ForEachRow(const Fill& visit) {
-  for (int index = firstVisible_; index < endOfVisible_; ++index)
+  for (int index = firstVisibleIndex_; index < endVisibleIndex_; ++index)
     if (Object* found = FindRow(index)) visit(*found, index);
 }
 
@@ -170,15 +170,15 @@ void List::OnResized() {
   if (!content || rows_.empty()) return;
   // If `snaps` is true, there is more space at both ends, so that the first and last rows can be in the centre.
   const float viewLength = GetViewLength();
-  const bool needsSpaceForCentering = snaps && count_;
+  const bool needsSpaceForCentering = snaps && entryCount_;
   const float spaceBefore = needsSpaceForCentering ? (viewLength - GetLineLength(0)) / 2 : margins.x;
   if (std::exchange(leadingSpace_, spaceBefore) != spaceBefore) {  // all rows have moved
     for (Row& row : rows_) row.index = -1;
-    firstVisible_ = endOfVisible_ = -1;
+    firstVisibleIndex_ = endVisibleIndex_ = -1;
   }
   const int lastLine = GetLineCount() - 1;
   const float spaceBehind = needsSpaceForCentering ? (viewLength - GetLineLength(lastLine)) / 2 : margins.y;
-  const float length = count_ ? GetLineStart(lastLine) + GetLineLength(lastLine) + spaceBehind : 0;
+  const float length = entryCount_ ? GetLineStart(lastLine) + GetLineLength(lastLine) + spaceBehind : 0;
   const Anchor anchor = vertical ? Anchor{{0, 1}, {1, 1}} : Anchor{{0, 0}, {0, 1}};
   const Vec2 size = vertical ? Vec2{0, length} : Vec2{length, 0};
   if (content->anchor != anchor || content->size != size) {
@@ -208,13 +208,13 @@ void List::ScrollSmoothlyTo(int index, float alignment) {
 }
 
 void List::OnReleased(bool wasDragged) {
-  if (!snaps || count_ == 0) return;
+  if (!snaps || entryCount_ == 0) return;
   if (!wasDragged) return ScrollSmoothlyTo(centeredIndex_, centerAlignment);  // the finger has stopped a glide
   mustReportStop_ = true;
-  const float offset = OnMainAxis(Offset()), distance = offset - OnMainAxis(DragStart());
+  const float offset = OnMainAxis(Offset()), distance = offset - OnMainAxis(DragStartOffset());
   int targetIndex = FindIndexAtCenter(offset);
   // A fast swipe always moves the list to another entry, even if the swipe was short.
-  const bool isSameEntry = targetIndex == FindIndexAtCenter(OnMainAxis(DragStart()));
+  const bool isSameEntry = targetIndex == FindIndexAtCenter(OnMainAxis(DragStartOffset()));
   constexpr double maxSwipeSeconds = 0.3, minUnitsPerSecond = 20;
   const bool isFastSwipe = DragSeconds() < maxSwipeSeconds && std::abs(distance) > minUnitsPerSecond * DragSeconds();
   if (isSameEntry && isFastSwipe) targetIndex += distance > 0 ? columns : -columns;

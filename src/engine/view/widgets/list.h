@@ -22,7 +22,7 @@ class List : public Scroll {
   // `contentId` identifies what the list shows, such as the number of the open tab. If it has changed, scrolls to the
   // beginning. Must be called after Show.
   void SetContentId(int contentId);
-  int Count() const { return count_; }
+  int Count() const { return entryCount_; }
 
   Object* FindRow(int index) const;    // returns null if the entry isn't visible
   void ForEachRow(const Fill& visit);  // visits the visible rows in their order
@@ -57,7 +57,7 @@ class List : public Scroll {
     Object* object;
     int index;  // -1: not in use
   };
-  int GetLineCount() const { return (count_ + columns - 1) / columns; }
+  int GetLineCount() const { return (entryCount_ + columns - 1) / columns; }
   float OnMainAxis(Vec2 v) const { return vertical ? v.y : v.x; }
   float GetViewLength() const { return OnMainAxis(GetBox().Area().Size()); }
   float GetLineStart(int line) const;
@@ -69,9 +69,9 @@ class List : public Scroll {
   void PlaceRow(Row& row, int index);
   void UpdateRows();
 
-  Fill fill_;
-  int count_ = 0, centeredIndex_ = 0, firstVisible_ = 0, endOfVisible_ = 0, contentId_ = 0;
-  float rowLength_ = 0, leadingSpace_ = 0;
+  Fill fillRow_;
+  int entryCount_ = 0, centeredIndex_ = 0, firstVisibleIndex_ = 0, endVisibleIndex_ = 0, contentId_ = 0;
+  float uniformLineLength_ = 0, leadingSpace_ = 0;
   std::vector<float> lineStarts_;  // if heights differ: the start of each line, and the end of the last line
   std::vector<Row> rows_;
   bool mustReportStop_ = false;  // whether `stoppedAtEntry` must be sent when the list stops

@@ -119,7 +119,7 @@ void Scroll::ScrollSmoothlyTo(Vec2 position) {
 }
 
 void Scroll::ScrollSmoothlyToOffset(Vec2 offset) {
-  target_ = Clamp(offset);
+  targetOffset_ = Clamp(offset);
   motion_ = Motion::Glide;
   hasArrived_ = false;
 }
@@ -187,7 +187,7 @@ bool Scroll::OnWheel(Vec2 steps) {
   constexpr float unitsPerStep = 220;  // in canvas units
   if (!WantsDrag(steps)) return false;
   if (Input::Get().IsHeld(Owner())) return true;
-  const Vec2 start = motion_ == Motion::Glide ? target_ : offset_;
+  const Vec2 start = motion_ == Motion::Glide ? targetOffset_ : offset_;
   ScrollSmoothlyToOffset(start + Vec2{steps.x, -steps.y} * unitsPerStep);
   return true;
 }
@@ -215,8 +215,8 @@ void Scroll::Frame(float) {
 
   Vec2 next = offset_;
   if (motion_ == Motion::Glide) {
-    next = Lerp(offset_, target_, std::min(1.f, glideRate * seconds));
-    if ((target_ - next).Length() < 0.5f) next = target_, motion_ = Motion::None;
+    next = Lerp(offset_, targetOffset_, std::min(1.f, glideRate * seconds));
+    if ((targetOffset_ - next).Length() < 0.5f) next = targetOffset_, motion_ = Motion::None;
   } else {
     next = offset_ + speed_ * seconds;
     speed_ *= std::exp(-friction * seconds);
@@ -227,7 +227,7 @@ void Scroll::Frame(float) {
     if (speed_.Length() < 15 && beyond.Length() < 0.5f) next = inside, motion_ = Motion::None;
   }
   SetOffset(next);
-  if (!hasArrived_ && (target_ - next).Length() <= arrivalDistance) {
+  if (!hasArrived_ && (targetOffset_ - next).Length() <= arrivalDistance) {
     hasArrived_ = true;
     OnArrived();
   }

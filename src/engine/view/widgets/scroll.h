@@ -49,9 +49,9 @@ class Scroll : public TouchTarget {
   // How far the content has moved to the left and upwards. At (0, 0), the view shows the upper left of the content.
   Vec2 Offset() const { return offset_; }
   void SetOffset(Vec2 offset);
-  Vec2 GetMaxOffset() const;                           // the offset at the end of the content
-  Vec2 DragStart() const { return dragStartOffset_; }  // the offset when the last drag began
-  double DragSeconds() const;                          // real seconds since the last drag began
+  Vec2 GetMaxOffset() const;                                 // the offset at the end of the content
+  Vec2 DragStartOffset() const { return dragStartOffset_; }  // the offset when the last drag began
+  double DragSeconds() const;                                // real seconds since the last drag began
   void ScrollSmoothlyToOffset(Vec2 offset);
   virtual void OnMoved() {}
   virtual void OnReleased(bool /*wasDragged*/) {}  // called when the finger was lifted; may call ScrollSmoothlyToOffset
@@ -63,7 +63,7 @@ class Scroll : public TouchTarget {
   void Release();
 
   enum class Motion : uint8_t { None, Fling, Glide };
-  Vec2 offset_, speed_, target_;
+  Vec2 offset_, speed_, targetOffset_;
   Vec2 dragStartPoint_, dragStartOffset_, lastOffset_;
   int finger_ = -1;
   Motion motion_ = Motion::None;

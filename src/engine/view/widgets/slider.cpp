@@ -17,7 +17,7 @@ void Slider::SetValue(float newValue) {
   if (Box* box = knob.Get()) box->SetAnchor({{value, box->anchor.min.y}, {value, box->anchor.max.y}});
 }
 
-void Slider::ChangeValue(float newValue) {
+void Slider::SetValueAndNotify(float newValue) {
   const float previousValue = value;
   SetValue(newValue);
   if (value != previousValue) changed.Emit(value);
@@ -34,7 +34,7 @@ bool Slider::OnPointer(const PointerEvent& event) {
   if (event.finger != finger_) return true;
   if (event.phase == PointerPhase::Cancel) {  // The touch was the beginning of another gesture, such as scrolling.
     finger_ = -1;
-    ChangeValue(valueAtDown_);
+    SetValueAndNotify(valueAtDown_);
     return true;
   }
   // The rail is the widget along which the knob moves. Without a knob, the whole slider is the rail.
@@ -42,7 +42,7 @@ bool Slider::OnPointer(const PointerEvent& event) {
   if (!rail) rail = &GetBox();
   const Rect& area = rail->Area();
   const float distanceFromLeft = rail->FromScreen(event.position).x - area.min.x;
-  if (area.Size().x > 0) ChangeValue(distanceFromLeft / area.Size().x);
+  if (area.Size().x > 0) SetValueAndNotify(distanceFromLeft / area.Size().x);
   if (event.phase == PointerPhase::Up) finger_ = -1;
   return true;
 }

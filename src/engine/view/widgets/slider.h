@@ -23,7 +23,7 @@ class Slider : public TouchTarget {
   void OnCreated() override;
 
  private:
-  void ChangeValue(float newValue);  // also sends `changed`
+  void SetValueAndNotify(float newValue);  // also sends `changed`
   int finger_ = -1;
   float valueAtDown_ = 0;
 };

@@ -187,7 +187,7 @@ void WidgetVisual::MarkContentDirty() const {
   if (box && (box->size.x <= 0 || box->size.y <= 0)) box->MarkLayoutDirty();
 }
 
-const Picture& Image::Current() const {
+const Picture& Image::GetShownPicture() const {
   if (!loadedPicture_) loadedPicture_ = &Picture::Load(temporaryPicture_.empty() ? picture : temporaryPicture_);
   return *loadedPicture_;
 }
@@ -207,7 +207,7 @@ void Image::ShowTemporaryPicture(std::string_view name) {
 
 Vec2 Image::PreferredSize(float width) const {
   if (picture.empty()) return {};
-  const Vec2 size = Current().Size();
+  const Vec2 size = GetShownPicture().Size();
   return keepsAspectRatio && width > 0 && size.x > 0 ? Vec2{width, size.y * width / size.x} : size;
 }
 
@@ -215,7 +215,7 @@ void Image::Draw(Painter& painter, const PaintStyle& baseStyle) const {
   if (picture.empty() && temporaryPicture_.empty()) return;
   PaintStyle style = baseStyle;
   style.flash = flash;
-  const Picture& shown = Current();
+  const Picture& shown = GetShownPicture();
   const Matrix& transform = Owner().WorldMatrix();
   Rect area = GetBox().Area();
   if (!temporaryPicture_.empty()) {  // The temporary picture shows a pressed button, which already looks lower.
@@ -302,8 +302,8 @@ void Label::SetStyle(const TextStyle& newValue) {
 }
 
 void Label::SetCountRatio(float ratio) {
-  if (countRatio_ == ratio) return;
-  countRatio_ = ratio;
+  if (numberFactor_ == ratio) return;
+  numberFactor_ = ratio;
   fittedSize_ = {-1, -1};  // the size is still that of the original text
 }
 
@@ -352,8 +352,8 @@ void Label::UpdateTextLayout() const {
   const Vec2 availableSize = AvailableArea().Size();
   if (availableSize == fittedSize_) return;
   fittedSize_ = availableSize;
-  const std::string multipliedText = countRatio_ == 1 ? "" : MultiplyNumbers(text, countRatio_);
-  const std::string_view shownText = countRatio_ == 1 ? text : multipliedText;
+  const std::string multipliedText = numberFactor_ == 1 ? "" : MultiplyNumbers(text, numberFactor_);
+  const std::string_view shownText = numberFactor_ == 1 ? text : multipliedText;
   bool mayBreakWords = false;
   const auto tryScale = [&](float scale) {
     textScale_ = scale;

@@ -193,7 +193,7 @@ class Image : public WidgetVisual {
   FIELDS_AFTER(WidgetVisual, picture, keepsAspectRatio, coversBox, align, fill, fillRatio, flash)
 
  private:
-  const Picture& Current() const;
+  const Picture& GetShownPicture() const;
   std::string temporaryPicture_;
   mutable const Picture* loadedPicture_ = nullptr;
 };
@@ -207,7 +207,7 @@ class Label : public WidgetVisual {
   void SetStyle(const TextStyle& newValue);
   // Multiplies all numbers in the shown text, for example to let a reward count up. With 0.5, "+60" is shown as "+30".
   void SetCountRatio(float ratio);
-  float GetCountRatio() const { return countRatio_; }
+  float GetCountRatio() const { return numberFactor_; }
   // Returns the area of the text from byte `begin` to byte `end`, in units of the box. Only for texts with a single
   // line.
   Rect GetTextArea(size_t begin, size_t end) const;
@@ -238,7 +238,7 @@ class Label : public WidgetVisual {
   mutable TextLayout layout_;
   mutable Vec2 fittedSize_{-1, -1};  // the available size for which layout_ was made
   mutable float textScale_ = 1;
-  float countRatio_ = 1;
+  float numberFactor_ = 1;
   bool isListeningToLanguage_ = false;
 };
 

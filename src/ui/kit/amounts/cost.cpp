@@ -57,7 +57,7 @@ class AffordableSkin : public Component {
 COMPONENT(AffordableSkin)
 }  // namespace
 
-void SetAffordable(Object& button, bool canPay) {
+void SetEnabledLook(Object& button, bool canPay) {
   AffordableSkin* skin = button.Get<AffordableSkin>();
   if (!skin && !canPay) skin = &button.Add<AffordableSkin>();
   if (skin) skin->Show(canPay);
@@ -137,7 +137,7 @@ void UICost::UpdateButton() {
   if (!isEnough_) txt_Currency->tint = SpriteManager::GetCurrencyColor(isEnough_);  // easier to read on cream
   const auto canPayCost = [](const UICost* cost) { return cost->isEnough_ || !cost->Owner().IsActive(); };
   const std::vector<UICost*> costsOnButton = button->Owner().GetAllInTree<UICost>(true);
-  SetAffordable(button->Owner(), std::ranges::all_of(costsOnButton, canPayCost));
+  SetEnabledLook(button->Owner(), std::ranges::all_of(costsOnButton, canPayCost));
 }
 
 void UICost::ShakeIfTooExpensive() {

@@ -20,7 +20,7 @@
 
 // Makes a button cream-coloured if the player can't pay, or restores its normal colour. Buttons with a UICost don't
 // need this function.
-void SetAffordable(Object& button, bool canPay);
+void SetEnabledLook(Object& button, bool canPay);
 
 class UICost : public UIPart {
  public:

@@ -36,7 +36,7 @@ void GaugeFillAnimation::SetTarget(float target, bool isImmediate) {
   }
   const float maxRiseAtSpeed = speed * lerpingTime;
   const bool isSpeedTooSlow = target - PrevFillAmount > maxRiseAtSpeed;
-  takesLerpingTime_ = isSpeedTooSlow && isDurationLimited_;
+  mustFinishInLerpingTime_ = isSpeedTooSlow && isDurationLimited_;
   startValue_ = PrevFillAmount;
   elapsedSeconds_ = 0;
   SetEnabled(true);
@@ -45,7 +45,7 @@ void GaugeFillAnimation::SetTarget(float target, bool isImmediate) {
 void GaugeFillAnimation::Frame(float seconds) {
   elapsedSeconds_ += seconds;
   float value = PrevFillAmount + speed * seconds;
-  if (takesLerpingTime_) {
+  if (mustFinishInLerpingTime_) {
     const float progress = std::min(elapsedSeconds_ / lerpingTime, 1.f);
     value = startValue_ + (TargetFillAmount - startValue_) * progress;
   }

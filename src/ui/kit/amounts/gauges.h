@@ -39,7 +39,7 @@ class GaugeFillAnimation : public Component {
   std::function<void(float)> onValueShown_;
   std::function<void()> onTargetReached_;
   float startValue_ = 0, elapsedSeconds_ = 0;
-  bool takesLerpingTime_ = false;  // whether the animation takes `lerpingTime`, because `speed` is too slow
+  bool mustFinishInLerpingTime_ = false;  // whether the animation takes `lerpingTime`, because `speed` is too slow
 };
 
 // A progress bar that is a Slider, not an image. It ignores `lerpingTime`.

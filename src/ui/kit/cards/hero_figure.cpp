@@ -63,14 +63,14 @@ void UIItem_Character_SkeletonPosition::PlayIdle2AndReturnToIdle1() { player_->P
 
 void UIItem_Character_SkeletonPosition::SetActionTime() {
   constexpr float minSeconds = 5, maxSeconds = 15;
-  timeUntilWave_ = GetRandom().Float(minSeconds, maxSeconds);
+  secondsUntilIdle2_ = GetRandom().Float(minSeconds, maxSeconds);
 }
 
 void UIItem_Character_SkeletonPosition::Frame(float seconds) {
   CopyColor();
-  timeUntilWave_ -= seconds;
-  if (timeUntilWave_ >= 0) return;
+  secondsUntilIdle2_ -= seconds;
+  if (secondsUntilIdle2_ >= 0) return;
   PlayIdle2AndReturnToIdle1();
-  constexpr float secondsUntilNextWave = 30;  // seconds; SetActionTime sets the real time when the hero has waved
-  timeUntilWave_ = secondsUntilNextWave;
+  constexpr float secondsUntilNextIdle2 = 30;  // seconds; SetActionTime sets the real time when the hero has waved
+  secondsUntilIdle2_ = secondsUntilNextIdle2;
 }

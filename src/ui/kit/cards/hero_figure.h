@@ -41,5 +41,5 @@ class UIItem_Character_SkeletonPosition : public Component {
   Widget<FigureImage> figure_{this, "Figure"};
   Widget<ClipPlayer> player_{this, "Figure"};
   Handle<Image> colorSource_;
-  float timeUntilWave_ = 0;  // game seconds until the hero waves
+  float secondsUntilIdle2_ = 0;  // game seconds until the hero waves
 };

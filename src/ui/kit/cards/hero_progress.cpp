@@ -14,7 +14,7 @@
 COMPONENT(UIHeroProgress)
 
 void UIHeroProgress::Show(CharacterType hero) {
-  const HeroLevels levels = HeroLevels::GetPlayerHero(hero);
+  const HeroLevels levels = HeroLevels::GetPlayerHeroLevels(hero);
   Owner().SetActive(levels.level > 0);
   if (levels.level < 1) return;
   txt_Level->SetText(fmt::format("{} {}", Translate("Label_Level"), levels.level));

@@ -90,7 +90,7 @@ void UIItem_Slot_Hero::Initialize(::CharacterType characterType, const SlotParts
   Clear();
   const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(characterType);
   if (!heroData) return;
-  heroSubscription_ = PlayerDataChanged(PlayerTopic::Heroes).Listen([this] { isDirty_ = true; });
+  heroSubscription_ = PlayerDataChanged(PlayerTopic::Heroes).Listen([this] { needsRefresh_ = true; });
   if (!ActiveUpgradeNoti) return;
   const auto refresh = [this] { RefreshUpgradeNoti(); };
   goldSubscription_ = UserResourceManager::OnRefreshResource(::CurrencyType::Gold).Listen(refresh);
@@ -99,7 +99,7 @@ void UIItem_Slot_Hero::Initialize(::CharacterType characterType, const SlotParts
 
 void UIItem_Slot_Hero::Clear() {
   heroSubscription_.End();
-  isDirty_ = false;
+  needsRefresh_ = false;
   goldSubscription_.End();
   stoneSubscription_.End();
 }
@@ -127,13 +127,13 @@ void UIItem_Slot_Hero::SetAwake(int starCount) {
 }
 
 void UIItem_Slot_Hero::LateFrame(float) {
-  if (isDirty_) Refresh();
+  if (needsRefresh_) Refresh();
 }
 
 void UIItem_Slot_Hero::RefreshUpgradeNoti() { SetUpgradeNoti(ActiveUpgradeNoti && CanUpgradeHero(CharacterType)); }
 
 void UIItem_Slot_Hero::Refresh() {
-  isDirty_ = false;
+  needsRefresh_ = false;
   UIItem_Slot::Refresh();
   const Table_Character& table = *Table_Character::Instance();
   const CharacterData* row = table.GetCharacterData(CharacterType);
@@ -228,13 +228,13 @@ void UIItem_Slot_Hero_Currency::OnClick_Slot() {
 
 void UIItem_Slot_Hero_Currency::SetChange(bool becomesSoulStone, float delay) {
   willBecomeSoulStone_ = becomesSoulStone;
-  timeUntilSoulStone_ = delay;
+  secondsUntilSoulStone_ = delay;
 }
 
 void UIItem_Slot_Hero_Currency::Frame(float seconds) {
   if (!willBecomeSoulStone_) return;
-  timeUntilSoulStone_ -= seconds;
-  if (timeUntilSoulStone_ >= 0) return;
+  secondsUntilSoulStone_ -= seconds;
+  if (secondsUntilSoulStone_ >= 0) return;
   willBecomeSoulStone_ = false;
   const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(CharacterType);
   if (!heroData) return;

@@ -125,7 +125,7 @@ class UIItem_Slot_Hero : public UIItem_Slot {
 
  private:
   Subscription heroSubscription_, goldSubscription_, stoneSubscription_;
-  bool isDirty_ = false;
+  bool needsRefresh_ = false;
 };
 
 // A slot that shows a hero or a currency. SetChange replaces the hero with a soul stone after a delay.
@@ -148,7 +148,7 @@ class UIItem_Slot_Hero_Currency : public UIItem_Slot_Hero {
   WIDGET(Object, go_ChangeStone)
   WIDGET(Image, img_Currency)
   bool willBecomeSoulStone_ = false;
-  float timeUntilSoulStone_ = 0;
+  float secondsUntilSoulStone_ = 0;
 };
 
 // A relic's progress to its next level.

@@ -19,7 +19,7 @@ void UIGoalRow::OnCreated() {
   gauge->Initialize(0, 1, [this](float ratio) { ShowCount(ratio); });
 }
 
-void UIGoalRow::Show(const Goal& goal, std::function<void(Vec2)> claim, bool isNextStep) {
+void UIGoalRow::Show(const Goal& goal, std::function<void(Vec2)> claim, bool hasJustAdvanced) {
   goal_ = goal;
   claim_ = std::move(claim);
   img_Goal->SetPicture(goal.picture);
@@ -31,7 +31,7 @@ void UIGoalRow::Show(const Goal& goal, std::function<void(Vec2)> claim, bool isN
   gauge->Owner().SetActive(!goal.isClaimed);
   gauge->gauge->SetPicture(goal.IsReached() ? "ui/gauge-gold" : "ui/gauge-experience");
   const float ratio = NormalizeBigInteger(goal.count, goal.needed);
-  if (isNextStep) {
+  if (hasJustAdvanced) {
     gauge->SetTarget(0, withoutAnimation);
     gauge->SetTarget(ratio, withAnimation);
     ShowCount(0);
@@ -64,44 +64,44 @@ void UIGoalRow::OnClick_Currency() {
 // ---- the list ----
 
 void UIGoalList::Show(std::vector<int> ids, GetGoal getGoal, Claim claim) {
-  ids_ = std::move(ids);
+  goalIds_ = std::move(ids);
   getGoal_ = std::move(getGoal);
   claim_ = std::move(claim);
   const auto getSortPosition = [this](int id) {
     const Goal goal = getGoal_(id);
     return goal.IsReached() ? 0 : goal.isClaimed ? 2 : 1;
   };
-  std::ranges::stable_sort(ids_, {}, getSortPosition);
-  Owner().Get<List>()->Show(int(ids_.size()), [this](Object& row, int index) { ShowRow(row, index); });
+  std::ranges::stable_sort(goalIds_, {}, getSortPosition);
+  Owner().Get<List>()->Show(int(goalIds_.size()), [this](Object& row, int index) { ShowRow(row, index); });
 }
 
 void UIGoalList::ShowRow(Object& row, int index) {
-  const int id = ids_[size_t(index)];
+  const int id = goalIds_[size_t(index)];
   const auto claim = [this, id](Vec2 position) { ClaimGoal(id, position); };
-  const bool isNextStep = id == nextStepId_;
-  row.Get<UIGoalRow>()->Show(getGoal_(id), claim, isNextStep);
+  const bool hasJustAdvanced = id == advancedGoalId_;
+  row.Get<UIGoalRow>()->Show(getGoal_(id), claim, hasJustAdvanced);
 }
 
 void UIGoalList::Refresh() {
-  const bool isRewardPopupOpen = claimedId_ != none;
+  const bool isRewardPopupOpen = idBeingClaimed_ != none;
   if (!isRewardPopupOpen) Owner().Get<List>()->Refresh();
 }
 
 void UIGoalList::ClaimGoal(int id, Vec2 position) {
-  const bool isRewardPopupOpen = claimedId_ != none;
+  const bool isRewardPopupOpen = idBeingClaimed_ != none;
   if (isRewardPopupOpen) return;
-  claimedId_ = id;
+  idBeingClaimed_ = id;
   const Handle<UIGoalList> self = this;
   const auto onConfirmed = [self, id] {
     SoundManager::ActiveSound(SoundType::OutGame_Achieve);
     if (!self) return;
-    self->claimedId_ = none;
-    self->nextStepId_ = id;
+    self->idBeingClaimed_ = none;
+    self->advancedGoalId_ = id;
     self->Refresh();
-    self->nextStepId_ = none;
+    self->advancedGoalId_ = none;
   };
   const bool isClaimed = claim_(id, position, onConfirmed);
   if (isClaimed) return;
-  claimedId_ = none;
+  idBeingClaimed_ = none;
   Refresh();
 }

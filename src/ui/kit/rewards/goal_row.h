@@ -31,7 +31,7 @@ class UIGoalRow : public UIPart {
   // `claim` is called when the player taps the reward. Its parameter is the position of the reward on the canvas.
   // `isNextStep` is true if the player has just claimed the previous step of this goal. The progress bar then rises
   // from 0.
-  void Show(const Goal& goal, std::function<void(Vec2 position)> claim, bool isNextStep = false);
+  void Show(const Goal& goal, std::function<void(Vec2 position)> claim, bool hasJustAdvanced = false);
 
  protected:
   void OnCreated() override;
@@ -68,9 +68,9 @@ class UIGoalList : public Component {
   static constexpr int none = -1;
   void ClaimGoal(int id, Vec2 position);
   void ShowRow(Object& row, int index);
-  std::vector<int> ids_;
+  std::vector<int> goalIds_;
   GetGoal getGoal_;
   Claim claim_;
-  int claimedId_ = none;   // the goal whose reward popup is open
-  int nextStepId_ = none;  // the goal whose progress bar rises from 0 at the next Refresh
+  int idBeingClaimed_ = none;  // the goal whose reward popup is open
+  int advancedGoalId_ = none;  // the goal whose progress bar rises from 0 at the next Refresh
 };

@@ -153,7 +153,7 @@ void UIItem_RewardGrid::MakeRows(int neededCells) {
   const int rowCount = (neededCells + maxCellsPerRow - 1) / maxCellsPerRow;  // rounded up
   for (int rowIndex = 0; rowIndex < rowCount; ++rowIndex) {
     Object& rowObject = content->Owner().AddChild("Row");
-    rowObject.Add<Row>([this](Row& flow) { flow.spacing = spacing; });
+    rowObject.Add<Row>([this](Row& rowLayout) { rowLayout.spacing = spacing; });
     Box::Find(rowObject)->SetAnchor({});
     const bool hasExtraCell = rowIndex < neededCells % rowCount;
     const int cellsInRow = neededCells / rowCount + (hasExtraCell ? 1 : 0);
@@ -183,21 +183,21 @@ void UIItem_RewardGrid::AddItemCells(const std::vector<BigInteger>& itemIds, boo
   }
 }
 
-void UIItem_RewardGrid::SetCurrency(CurrencyType type, const std::vector<BigInteger>& entries) {
-  const auto addCurrencyCell = [&](const BigInteger& entry, int count) {
+void UIItem_RewardGrid::SetCurrency(CurrencyType type, const std::vector<BigInteger>& values) {
+  const auto addCurrencyCell = [&](const BigInteger& value, int count) {
     auto& cell = GetOrAddComponent<UIItem_Currency_RewardReceive>(AddCell(template_Currency));
     if (type == CurrencyType::RiftStone) {
-      const std::string level = entry.ToString(), countText = count > 1 ? " x" + std::to_string(count) : "";
+      const std::string level = value.ToString(), countText = count > 1 ? " x" + std::to_string(count) : "";
       cell.SetCurrency(type, 1, level + countText);
     } else {
-      cell.SetCurrency(type, entry, "");
+      cell.SetCurrency(type, value, "");
     }
     cells_[type].emplace_back(cell);
   };
   if (AreEqualItemsMerged(type))
-    for (const auto& [entry, count] : CountItems(entries)) addCurrencyCell(entry, count);
+    for (const auto& [value, count] : CountItems(values)) addCurrencyCell(value, count);
   else
-    for (const BigInteger& entry : entries) addCurrencyCell(entry, 1);
+    for (const BigInteger& value : values) addCurrencyCell(value, 1);
 }
 
 Object& UIItem_RewardGrid::AddCell(const std::string& layout) {

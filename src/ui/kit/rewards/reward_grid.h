@@ -57,9 +57,9 @@ class UIItem_RewardGrid : public UIPart {
   // Returns whether copies of the same reward share one cell.
   bool AreEqualItemsMerged(CurrencyType type) const;
   template <class Slot, class InitializeSlot>
-  void AddItemCells(const std::vector<BigInteger>& entries, bool areMerged, const std::string& layout,
+  void AddItemCells(const std::vector<BigInteger>& itemIds, bool areMerged, const std::string& layout,
                     InitializeSlot initializeSlot);
-  void SetCurrency(CurrencyType type, const std::vector<BigInteger>& entries);
+  void SetCurrency(CurrencyType type, const std::vector<BigInteger>& values);
   void MakeRows(int neededCells);
   float GetNeededWidth() const;
   Object& AddCell(const std::string& layout);

@@ -45,9 +45,9 @@ void OpenPrivacyDialog() {
   if (!AdsManager::IsInstance() || !AdsManager::Instance()->PromptForConsent()) OpenPage(GameSettings::privacyPage);
 }
 
-std::string AccountName(const SignInService& account) {
-  return account.loginType == LoginType::platform ? FormatText(Translate("Label_GamesAccount"), account.account.name)
-                                                  : account.account.name;
+std::string GetAccountName(const SignInService& service) {
+  return service.loginType == LoginType::platform ? FormatText(Translate("Label_GamesAccount"), service.account.name)
+                                                  : service.account.name;
 }
 
 void OpenLogin(IUIPopup& popup) {
@@ -72,7 +72,7 @@ void OpenLogin(IUIPopup& popup) {
 // ---- signing in ----
 
 void UIPopup_GameLogin::OnEnter(int popupType, std::function<void(int)> callback) {
-  callbackLogin_ = std::move(callback);
+  onLoginChosen_ = std::move(callback);
   popupType_ = popupType;
   isSigningIn_ = false;
   const NorvaneServiceInfo& settings = *NorvaneServiceInfo::Instance();
@@ -112,7 +112,7 @@ void UIPopup_GameLogin::OnLoginGuest() {
 }
 
 void UIPopup_GameLogin::CloseWithChoice(int choice) {
-  const auto callback = std::move(callbackLogin_);
+  const auto callback = std::move(onLoginChosen_);
   Close();
   if (callback) callback(choice);
 }
@@ -123,15 +123,15 @@ void UIPopup_GameLogin::OnClick_Terms() { OpenPage(GameSettings::termsPage); }
 // ---- the account ----
 
 void UIPopup_GameAccount::OnEnter() {
-  const bool hasAccounts = PlatformLoginManager::HasAccounts();
-  const SignInService* account = PlatformLoginManager::GetLinkedAccount();
+  const bool areAccountsAvailable = PlatformLoginManager::AreAccountsAvailable();
+  const SignInService* linkedService = PlatformLoginManager::GetLinkedSignInService();
   text_UserID->SetText(NorvaneService::GetPlayerId());
-  State->SetActive(hasAccounts);
-  go_LoggedIn->SetActive(account);
-  text_UserName->SetText(account ? AccountName(*account) : Translate("Label_SignedOut"));
-  text_Desc->SetKey(!hasAccounts ? "Desc_NoAccount" : account ? "Desc_LoggedIn" : "Desc_LoginDesc");
-  buttonLogin->SetActive(hasAccounts && !account);
-  Delete->SetKey(hasAccounts ? "Title_GameAccountDelete" : "Title_GameDelete");
+  State->SetActive(areAccountsAvailable);
+  go_LoggedIn->SetActive(linkedService);
+  text_UserName->SetText(linkedService ? GetAccountName(*linkedService) : Translate("Label_SignedOut"));
+  text_Desc->SetKey(!areAccountsAvailable ? "Desc_NoAccount" : linkedService ? "Desc_LoggedIn" : "Desc_LoginDesc");
+  buttonLogin->SetActive(areAccountsAvailable && !linkedService);
+  Delete->SetKey(areAccountsAvailable ? "Title_GameAccountDelete" : "Title_GameDelete");
 }
 
 void UIPopup_GameAccount::OnCopyUserID() { CopyText(NorvaneService::GetPlayerId()); }
@@ -164,7 +164,7 @@ void UIPopup_GameAccountDeleteConfirm::OnClick_Delete() {
 Routine UIPopup_GameAccountDeleteConfirm::Delete() {
   constexpr float minLoadingTime = 1;  // seconds; otherwise the player wouldn't see the loading screen
   constexpr int maxLoadingTime = 60;   // seconds
-  if (PlatformLoginManager::HasAccounts() && !Network::RequireConnection()) co_return;
+  if (PlatformLoginManager::AreAccountsAvailable() && !Network::RequireConnection()) co_return;
   UIPopup_NormalLoading::Open(maxLoadingTime);
   const double startSeconds = GetWorld().time.real;
   Future<Outcome> futureOutcome;

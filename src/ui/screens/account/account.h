@@ -6,7 +6,7 @@
 #include "ui/frame/popup.h"
 #include "ui/screens/account/save_choice.h"
 
-std::string AccountName(const SignInService& account);  // the name that the popups show for the account
+std::string GetAccountName(const SignInService& service);  // the name that the popups show for the account
 
 // Opens the dialog in which the player decides how adverts may use his data. If this device has no such dialog, opens
 // the web page with the privacy policy.
@@ -39,7 +39,7 @@ class UIPopup_GameLogin : public UIPopup<UIPopup_GameLogin> {
   WIDGET(Object, buttonLoginGuest)
   WIDGET(Object, closeButton)
   CLICKS(OnPlatformLogin, OnGoogleLogin, OnFacebookLogin, OnLoginGuest, OnClick_Privacy, OnClick_Terms)
-  std::function<void(int)> callbackLogin_;
+  std::function<void(int)> onLoginChosen_;
   int popupType_ = 0;
   bool isSigningIn_ = false;  // while this is true, further taps are ignored
 };

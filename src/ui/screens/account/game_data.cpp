@@ -20,12 +20,12 @@ void ShowTranslatedToast(const char* text) { ShowToast(Translate(text)); }
 }  // namespace
 
 void UIPopup_GameData::UpdateUI() {
-  const SignInService* account = PlatformLoginManager::GetLinkedAccount();
-  const bool hasAccounts = PlatformLoginManager::HasAccounts();
-  stateFile->SetActive(!hasAccounts);
-  stateLogin->SetActive(hasAccounts && account);
-  stateLogout->SetActive(hasAccounts && !account);
-  if (account) text_PlatfromUserName->SetText(AccountName(*account));
+  const SignInService* linkedService = PlatformLoginManager::GetLinkedSignInService();
+  const bool areAccountsAvailable = PlatformLoginManager::AreAccountsAvailable();
+  stateFile->SetActive(!areAccountsAvailable);
+  stateLogin->SetActive(areAccountsAvailable && linkedService);
+  stateLogout->SetActive(areAccountsAvailable && !linkedService);
+  if (linkedService) text_PlatfromUserName->SetText(GetAccountName(*linkedService));
   const std::string saveTime = UserDataSaveCloud::GetLastSaveTime();
   constexpr size_t lengthWithoutSeconds = 16;
   saveTimeInfo->SetActive(!saveTime.empty());
@@ -45,8 +45,8 @@ void UIPopup_GameData::SetSaveTimeText() {
 }
 
 Routine UIPopup_GameData::Save() {
-  const bool hasAccounts = PlatformLoginManager::HasAccounts();
-  if (hasAccounts && !Network::RequireConnection()) co_return;
+  const bool areAccountsAvailable = PlatformLoginManager::AreAccountsAvailable();
+  if (areAccountsAvailable && !Network::RequireConnection()) co_return;
   UIPopup_NormalLoading::Open();
   Future<SaveConflictResult>
       conflictResult;  // if another device has a newer save, the player must first choose one of the saves
@@ -61,7 +61,7 @@ Routine UIPopup_GameData::Save() {
     saveOutcome(Outcome::NoResponse);  // the game was only saved to the file
   const Outcome outcome = co_await saveOutcome;
   UIPopup_NormalLoading::CloseIfOpen();
-  const bool isSavedOnServer = hasAccounts && NorvaneServiceInfo::Instance()->GameDataSaveServer;
+  const bool isSavedOnServer = areAccountsAvailable && NorvaneServiceInfo::Instance()->GameDataSaveServer;
   if (outcome == Outcome::Done)
     ShowTranslatedToast(isSavedOnServer ? "Desc_Store" : "Desc_StoreFile");
   else
@@ -74,8 +74,8 @@ Routine UIPopup_GameData::Load() {
   UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
   LoadedSave newestSave = cloud.LoadData();
   // The loaded save may be from another account. If the save has no userkey, ApplySave keeps the present account.
-  if (PlatformLoginManager::GetLinkedAccount() && newestSave.save) newestSave.save->userkey.clear();
-  if (PlatformLoginManager::HasAccounts()) {
+  if (PlatformLoginManager::GetLinkedSignInService() && newestSave.save) newestSave.save->userkey.clear();
+  if (PlatformLoginManager::AreAccountsAvailable()) {
     if (!Network::RequireConnection()) co_return;
     UIPopup_NormalLoading::Open();
     Future<LoadedSave> futureSave;

@@ -89,15 +89,15 @@ void UIPopup_BoxReward_LuckyBox::PlacePrizes() {
   constexpr bool isPrize = true;
   const std::vector<LevelUpDataInfo>& prizes = InGameStage::Instance()->Exp->GetOpenBox().entries;
   for (UIPopup_BoxReward_LuckyBox_Item* item : items) item->SetItem({.Type = LevelUpDataInfoType::Gold}, !isPrize);
-  const auto getRandomCell = [this] { return GetRandom().Int(0, int(items.size())); };
+  const auto getRandomCellIndex = [this] { return GetRandom().Int(0, int(items.size())); };
   const auto hasPrize = [this](int cellIndex) { return items[size_t(cellIndex)].IsSelect(); };
-  int cell = getRandomCell();
+  int cellIndex = getRandomCellIndex();
   for (int i = 0; i < prizeCount_; ++i) {
     if (isJackpot_)
-      cell = NextCell(cell);
+      cellIndex = GetNextCellIndex(cellIndex);
     else
-      while (hasPrize(cell)) cell = getRandomCell();
-    items[size_t(cell)].SetItem(prizes[size_t(i)], isPrize);
+      while (hasPrize(cellIndex)) cellIndex = getRandomCellIndex();
+    items[size_t(cellIndex)].SetItem(prizes[size_t(i)], isPrize);
   }
 }
 
@@ -108,7 +108,7 @@ void UIPopup_BoxReward_LuckyBox::PlaceDecoys() {
   std::vector<LevelUpDataInfo> candidates;
   if (stage.Board->GetBlankSlotCount() > 0)
     for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-      if (const int missingHeroCount = stage.Board->GetMissingBaseHeroes(hero);
+      if (const int missingHeroCount = stage.Board->GetMissingBaseHeroCount(hero);
           hero != CharacterType::None && missingHeroCount > 0)
         candidates.insert(candidates.end(), size_t(missingHeroCount), {.Character = hero});
   for (const PassiveSkillType skill : stage.Skill->GetEnableLevelUpPassiveSkillTypeList())
@@ -133,13 +133,13 @@ void UIPopup_BoxReward_LuckyBox::ShowGold(float shownRatio) {
   tween_Gold->Play();
 }
 
-void UIPopup_BoxReward_LuckyBox::LightUp(int cell, float fadeSeconds) {
-  items[size_t(cell)].SetPass(isJackpot_, fadeSeconds);
+void UIPopup_BoxReward_LuckyBox::LightUp(int cellIndex, float fadeSeconds) {
+  items[size_t(cellIndex)].SetPass(isJackpot_, fadeSeconds);
 }
 
-void UIPopup_BoxReward_LuckyBox::SelectPrize(int cell) {
-  items[size_t(cell)].SetSelected(isJackpot_);
-  const LevelUpDataInfo& prize = items[size_t(cell)].Info();
+void UIPopup_BoxReward_LuckyBox::SelectPrize(int cellIndex) {
+  items[size_t(cellIndex)].SetSelected(isJackpot_);
+  const LevelUpDataInfo& prize = items[size_t(cellIndex)].Info();
   if (prize.Type == LevelUpDataInfoType::Gold) goldAmount_ += prize.Gold;
 }
 
@@ -174,28 +174,28 @@ Routine UIPopup_BoxReward_LuckyBox::PlayAnimation() {
 Routine UIPopup_BoxReward_LuckyBox::PlayNormal() {
   constexpr float stopSeconds = 0.4f, stepSeconds = 0.02f, fadeSeconds = 0.035f;
   const int cellCount = int(items.size());
-  std::vector<int> prizeCells;
-  for (int cell = 0; cell < cellCount; ++cell) {
-    if (!items[size_t(cell)].IsSelect()) continue;
-    const int randomIndex = GetRandom().Int(0, int(prizeCells.size()) + 1);
-    prizeCells.insert(prizeCells.begin() + randomIndex, cell);
+  std::vector<int> prizeCellIndices;
+  for (int cellIndex = 0; cellIndex < cellCount; ++cellIndex) {
+    if (!items[size_t(cellIndex)].IsSelect()) continue;
+    const int randomIndex = GetRandom().Int(0, int(prizeCellIndices.size()) + 1);
+    prizeCellIndices.insert(prizeCellIndices.begin() + randomIndex, cellIndex);
   }
   const float laps = float(prizeCount_ == 1 ? GetRandom().Int(5, 7) : GetRandom().Int(8, 12));
   std::set<int> stops;  // the steps at which the light stops
-  for (size_t i = 0; i < prizeCells.size(); ++i) {
-    const int lap = Function::RoundToInt(0.3f * laps + 0.7f * laps * float(i + 1) / float(prizeCells.size()));
-    stops.insert(lap * cellCount + prizeCells[i]);
+  for (size_t i = 0; i < prizeCellIndices.size(); ++i) {
+    const int lap = Function::RoundToInt(0.3f * laps + 0.7f * laps * float(i + 1) / float(prizeCellIndices.size()));
+    stops.insert(lap * cellCount + prizeCellIndices[i]);
   }
   const int lastStep = stops.empty() ? 0 : *stops.rbegin();
   for (int step = 0; step <= lastStep; ++step) {
-    const int cell = step % cellCount;
+    const int cellIndex = step % cellCount;
     const float progress = float(step) / float(lastStep);
     if (stops.contains(step)) {
-      SelectPrize(cell);
+      SelectPrize(cellIndex);
       ShowGold(progress);
       co_await RealSeconds(stopSeconds);
-    } else if (!items[size_t(cell)].IsSelected()) {
-      LightUp(cell, fadeSeconds);
+    } else if (!items[size_t(cellIndex)].IsSelected()) {
+      LightUp(cellIndex, fadeSeconds);
       ShowGold(progress);
       co_await RealSeconds(stepSeconds);
     }
@@ -206,12 +206,12 @@ Routine UIPopup_BoxReward_LuckyBox::PlayNormal() {
 // prizes, which are side by side.
 Routine UIPopup_BoxReward_LuckyBox::PlayJackpot() {
   const int cellCount = int(items.size()), laps = GetRandom().Int(7, 10);
-  const auto isLastPrize = [this](int cell) {
-    return items[size_t(cell)].IsSelect() && !items[size_t(NextCell(cell))].IsSelect();
+  const auto isLastPrize = [this](int cellIndex) {
+    return items[size_t(cellIndex)].IsSelect() && !items[size_t(GetNextCellIndex(cellIndex))].IsSelect();
   };
-  int lastPrizeCell = 0;
-  while (!isLastPrize(lastPrizeCell)) ++lastPrizeCell;
-  const int lastStep = cellCount * laps + lastPrizeCell;
+  int lastPrizeCellIndex = 0;
+  while (!isLastPrize(lastPrizeCellIndex)) ++lastPrizeCellIndex;
+  const int lastStep = cellCount * laps + lastPrizeCellIndex;
   for (int step = 0; step <= lastStep; ++step) {
     constexpr float firstStepSeconds = 0.1f;
     const float progress = float(step) / float(lastStep);
@@ -223,8 +223,8 @@ Routine UIPopup_BoxReward_LuckyBox::PlayJackpot() {
   }
   for (int i = 0; i < prizeCount_; ++i) {
     constexpr float secondsPerPrize = 0.4f;
-    const int prizeCell = (lastPrizeCell - i + cellCount) % cellCount;
-    SelectPrize(prizeCell);
+    const int prizeCellIndex = (lastPrizeCellIndex - i + cellCount) % cellCount;
+    SelectPrize(prizeCellIndex);
     ShowGold(1);
     co_await RealSeconds(secondsPerPrize);
   }

@@ -49,10 +49,10 @@ class UIPopup_BoxReward_LuckyBox : public UIPopup<UIPopup_BoxReward_LuckyBox> {
   Routine PlayAnimation();
   Routine PlayNormal();
   Routine PlayJackpot();
-  void LightUp(int cell, float fadeSeconds);
-  void SelectPrize(int cell);
+  void LightUp(int cellIndex, float fadeSeconds);
+  void SelectPrize(int cellIndex);
   void ShowGold(float shownRatio);  // shows a part of the won gold; 0: nothing, 1: all
-  int NextCell(int cell) const { return cell + 1 < int(items.size()) ? cell + 1 : 0; }
+  int GetNextCellIndex(int cellIndex) const { return cellIndex + 1 < int(items.size()) ? cellIndex + 1 : 0; }
   void OnClick_Start();
   void OnClick_Skip() { Close(); }
   WIDGETS(UIPopup_BoxReward_LuckyBox_Item, items)  // in the order in which the light moves

@@ -30,7 +30,7 @@ void SweepDungeon(const BattleEntry& sweep) {
   UIPopup_RewardReceived* rewardPopup = UIPopup_RewardReceived::Instance();
   if (!rewardPopup) return;
   if (dungeon != StageType::Dungeon_Gold) rewardPopup->SetActiveDoubleReward(true);
-  rewardPopup->SetScene("layouts/cells/sweep-scene");
+  rewardPopup->ReplaceGiftWith("layouts/cells/sweep-scene");
 }
 }  // namespace
 

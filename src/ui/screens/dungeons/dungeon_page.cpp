@@ -87,7 +87,7 @@ bool UIOutGame_MenuPage_Dungeon_Item::CanEnterNow() const { return CanPayEntry(D
 void UIOutGame_MenuPage_Dungeon_Item::RefrestNoti() {
   const bool canEnter = IsOpen() && CanEnterNow();
   go_Noti->SetActive(canEnter);
-  SetAffordable(*go_Button, canEnter);
+  SetEnabledLook(*go_Button, canEnter);
 }
 
 void UIOutGame_MenuPage_Dungeon_Item::OnClick_Enter() {

@@ -20,7 +20,7 @@ constexpr int firstPage = 0;
 RankDataManager& Ranks() { return *RankDataManager::Instance(); }
 
 // Inserts `player` into `entries`, which are sorted by score, and removes his old entry. Returns his new rank.
-int InsertPlayer(std::vector<UserRankInfo>& entries, UserRankInfo& player) {
+int InsertPlayerAndGetRank(std::vector<UserRankInfo>& entries, UserRankInfo& player) {
   std::erase_if(entries, [&](const UserRankInfo& entry) { return entry.userID == player.userID; });
   const auto firstBeatenEntry =
       std::ranges::find_if(entries, [&](const UserRankInfo& entry) { return player.score >= entry.score; });
@@ -131,7 +131,7 @@ void UIPopup_InfinityTowerWorldRank::OnEnter() {
     UserInfinityData& tower = UserDataManager::UserInfinityData;
     const int clearedFloors = UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1;
     UserRankInfo player = GetPlayerRankInfo(tower.Rank, clearedFloors);
-    if (list.outcome == Outcome::Done) tower.SetInfinityTowerRank(InsertPlayer(list.entries, player));
+    if (list.outcome == Outcome::Done) tower.SetInfinityTowerRank(InsertPlayerAndGetRank(list.entries, player));
     std::vector<Goal> goals;
     if (!HasServer(Server::Board))
       for (const int rank : {10, 50, 100, 200, 500, 1000})

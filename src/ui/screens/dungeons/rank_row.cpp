@@ -85,10 +85,10 @@ void UIRankRow::Show(int rank, std::optional<UserRankInfo> info) {
   go_Empty->SetActive(!info_);
   if (go_Goal) go_Goal->SetActive(false);
   if (isMeMark) isMeMark->SetActive(info_ && IsPlayer(*info_));
-  if (info_) ShowUser(*info_);
+  if (info_) ShowUserProfile(*info_);
 }
 
-void UIRankRow::ShowUser(const UserRankInfo& info) {
+void UIRankRow::ShowUserProfile(const UserRankInfo& info) {
   const UserProfile profile = info.userInfo.value_or(UserProfile{.picture = "Default_0001"});
   const bool hasProfile = info.userInfo.has_value();
   Face->Show(profile.picture, profile.frame);

@@ -21,7 +21,7 @@ class UIRankRow : public UIPart {
   FIELDS(board)
 
  private:
-  void ShowUser(const UserRankInfo& info);
+  void ShowUserProfile(const UserRankInfo& info);
   void OnClick_ShowUserInfo();
   void OnClick_Reward();
   WIDGET(Object, go_User)

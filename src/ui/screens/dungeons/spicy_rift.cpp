@@ -29,7 +29,7 @@ POPUP(UIPopup_SpicyRiftGuide)
 COMPONENT(UIRiftStone)
 
 namespace {
-constexpr StageType dungeon = StageType::Dungeon_Rift;
+constexpr StageType riftDungeon = StageType::Dungeon_Rift;
 constexpr int noStone = 0;
 RankDataManager& Ranks() { return *RankDataManager::Instance(); }
 UserRiftData& Rift() { return UserDataManager::UserRiftData; }
@@ -101,11 +101,11 @@ void UIPopup_SpicyRift::OnEnter() {
   Ribbon->SetText(FormatText(Translate("Desc_Rift_Season"), Translate("Title_Dungeon_Rift"), week.weekNo));
   constexpr bool utc = true;
   m_txt_Timer->CountDownTo(TimeManager::GetCurrentTime(utc) + week.GetRemainTime());
-  for (UICost* price : Price) price->ShowRemainingEntries(dungeon);
+  for (UICost* price : Price) price->ShowRemainingEntries(riftDungeon);
   RefreshMyInfos();
   SelectStone(noStone);
   RefreshRankerInfo();
-  OfferTicketsOnceADay(dungeon);
+  OfferTicketsOnceADay(riftDungeon);
 }
 
 void UIPopup_SpicyRift::OnExit() { HideRiftNotification(); }
@@ -117,11 +117,11 @@ void UIPopup_SpicyRift::RefreshMyInfos() {
 void UIPopup_SpicyRift::RefreshRankerInfo() {
   m_Ranker->SetActive(false);
   m_RankerLoading->SetActive(true);
-  rankersRoutine_.Stop();
-  rankersRoutine_ = Start(RequestRankers());
+  loadRankersRoutine_.Stop();
+  loadRankersRoutine_ = Start(LoadRankers());
 }
 
-Routine UIPopup_SpicyRift::RequestRankers() {
+Routine UIPopup_SpicyRift::LoadRankers() {
   constexpr float retryDelaySeconds = 61;  // real seconds until a failed request is repeated
   for (bool isFirstAttempt = true;; isFirstAttempt = false) {
     Ranks().RefreshRiftRank();
@@ -190,7 +190,7 @@ void UIPopup_SpicyRift::ShowRewards() {
     m_item_ClearRewards[cellIndex].Owner().SetActive(true);
     m_item_ClearRewards[cellIndex++].SetCurrency(reward);
   }
-  const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(int(dungeon), level);
+  const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(int(riftDungeon), level);
   if (!row) return;
   const float dropChances[] = {row->LastBoss_RSMin * GetLastBossChance(), row->MidBoss_RSMin};  // percent
   for (size_t i = 0; i < std::size(dropChances); ++i) {
@@ -224,13 +224,13 @@ void UIPopup_SpicyRift::PlayMergeEffect(const std::vector<int>& levels) {
 // ---- starting a battle ----
 
 void UIPopup_SpicyRift::OnClickGoGame() {
-  if (!Ranks().currentState.IsOpen() || !Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1))
+  if (!Ranks().currentState.IsOpen() || !Table_Dungeon::Instance()->IsOpenDungen(riftDungeon, 1))
     return ShowToast(Translate("Desc_Error"));
   if (SelectedStone < 1)
     return ShowToast(Translate(stoneLevels_.empty() ? "Desc_Rift_NoStone" : "Desc_Rift_SelectStone"));
   // Closes toasts about stones, because they would cover the beginning of the battle.
   for (const char* textKey : {"Desc_Rift_NoPair", "Desc_Rift_SelectStone"})
     UIPopup_GeneralNotify::CloseIfShowing(Translate(textKey));
-  if (RequireTicket(dungeon))
-    EnterBattle({{.stageType = dungeon, .chapterNo = int(dungeon), .stageNo = SelectedStone}});
+  if (RequireTicket(riftDungeon))
+    EnterBattle({{.stageType = riftDungeon, .chapterNo = int(riftDungeon), .stageNo = SelectedStone}});
 }

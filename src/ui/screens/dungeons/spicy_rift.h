@@ -43,7 +43,7 @@ class UIPopup_SpicyRift : public UIPopup<UIPopup_SpicyRift> {
   void RefreshMyInfos();
   void RefreshStoneList();
   void RefreshRankerInfo();
-  Routine RequestRankers();
+  Routine LoadRankers();
   void SelectStone(int level);
   void ShowRewards();
   void OnClick_Merge();
@@ -77,7 +77,7 @@ class UIPopup_SpicyRift : public UIPopup<UIPopup_SpicyRift> {
   WIDGETS(UICost, Price)
   CLICKS(OnClick_Merge, OnClick_AutoMerge, OnClickGoGame, OnClickInfo, OnClickAllRank)
   std::vector<int> stoneLevels_;  // the levels of the player's stones, the highest first
-  RoutineHandle rankersRoutine_;
+  RoutineHandle loadRankersRoutine_;
 };
 
 class UIPopup_SpicyRiftGuide : public UIPopup<UIPopup_SpicyRiftGuide> {};

@@ -48,10 +48,10 @@ std::vector<int> GetSortedQuestIds() {
     const bool isClaimed = DailyQuests().IsClaimedDailyQuestPoint(quest.QuestID);
     return isClaimed ? samePosition : std::ranges::find(questOrder, quest.QuestType) - questOrder.begin();
   };
-  std::vector<TableDailyQuestData> rows = Table_Quest::Instance()->DailyQuest;
-  std::ranges::stable_sort(rows, {}, getSortPosition);
+  std::vector<TableDailyQuestData> sortedQuests = Table_Quest::Instance()->DailyQuest;
+  std::ranges::stable_sort(sortedQuests, {}, getSortPosition);
   std::vector<int> ids;
-  for (const TableDailyQuestData& quest : rows) ids.push_back(quest.QuestID);
+  for (const TableDailyQuestData& quest : sortedQuests) ids.push_back(quest.QuestID);
   return ids;
 }
 }  // namespace
@@ -85,12 +85,12 @@ void UIPopup_QuestList_DailyQuest::RefreshDailyQuest() {
   txt_Point->SetText(points.ToString());
   const float gaugePoints = std::min(points, BigInteger(maxPointCount_)).ToFloat();
   dailyQuestGauge->SetTarget(gaugePoints / float(maxPointCount_), withoutAnimation);
-  const std::vector<TableDailyQuestRewardData>& rows = Table_Quest::Instance()->DailyQuest_Reward;
+  const std::vector<TableDailyQuestRewardData>& pointRewards = Table_Quest::Instance()->DailyQuest_Reward;
   for (size_t i = 0; i < rewards.size(); ++i) {
     UIChest& chest = rewards[i];
-    chest.Owner().SetActive(i < rows.size());
-    if (i >= rows.size()) continue;
-    const int neededPoints = rows[i].PointCount;
+    chest.Owner().SetActive(i < pointRewards.size());
+    if (i >= pointRewards.size()) continue;
+    const int neededPoints = pointRewards[i].PointCount;
     const float gaugePosition = float(neededPoints) / float(maxPointCount_);
     Box::Find(chest.Owner())->SetAnchor({{gaugePosition, 1}, {gaugePosition, 1}});
     chest.Owner().Find<Label>("txt_Value")->SetText(std::to_string(neededPoints));
@@ -100,8 +100,9 @@ void UIPopup_QuestList_DailyQuest::RefreshDailyQuest() {
       for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
         Claims::ClaimDailyChest(row.PointCount);
     };
-    chest.Show({.rewards = rows[i].GetRewardDictionary(), .isReached = points >= neededPoints, .isClaimed = isClaimed},
-               claimAllChests);
+    chest.Show(
+        {.rewards = pointRewards[i].GetRewardDictionary(), .isReached = points >= neededPoints, .isClaimed = isClaimed},
+        claimAllChests);
   }
   Quests->Refresh();
   SetNoti();

@@ -27,7 +27,7 @@ void UIOutGame_MenuPage_Collection::Initialize() {
   collectionDeck->Initialize();
   for (const PlayerTopic topic :
        {PlayerTopic::Heroes, PlayerTopic::Relics, PlayerTopic::Deck, PlayerTopic::DeckName, PlayerTopic::Level})
-    Listen(PlayerDataChanged(topic), [this] { isDirty_ = true; });
+    Listen(PlayerDataChanged(topic), [this] { needsRefresh_ = true; });
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] {
     // Updates the badges of the tabs. A badge means that the player can pay for an upgrade.
     if (Owner().IsShown()) pageController->RefreshNoti();
@@ -42,17 +42,17 @@ void UIOutGame_MenuPage_Collection::SetPage(::MenuType focused) {
     pageController->OutPage();
     UserDataManager::UserHeroData.ClearNewHero();
     UserDataManager::UserRelicData.ClearNewRelic();
-    isDirty_ = true;
+    needsRefresh_ = true;
   }
   UIOutGame_MenuPage::SetPage(focused);
 }
 
 void UIOutGame_MenuPage_Collection::LateFrame(float) {
-  if (isDirty_) RefreshAll();
+  if (needsRefresh_) RefreshAll();
 }
 
 void UIOutGame_MenuPage_Collection::RefreshAll() {
-  isDirty_ = false;
+  needsRefresh_ = false;
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   const std::string* deckName = heroes.DeckNameDictionary.Find(heroes.CurrentDeckNo);
   deckName ? txt_DeckName->SetText(*deckName) : txt_DeckName->SetKey("Title_DeckNameChange");

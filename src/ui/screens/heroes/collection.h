@@ -43,5 +43,5 @@ class UIOutGame_MenuPage_Collection : public UIOutGame_MenuPage<UIOutGame_MenuPa
   WIDGET(Object, img_PartyRating)
   WIDGET(Object, img_SupportRating)
   CLICKS(OnClick_Rating, OnClick_DeckNameEdit)
-  bool isDirty_ = true;
+  bool needsRefresh_ = true;
 };

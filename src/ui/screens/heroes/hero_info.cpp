@@ -17,28 +17,28 @@ POPUP(UIPopup_HeroInfo_Default)
 void UIPopup_HeroInfo::Initialize() {
   for (Signal<>* signal : {&PlayerDataChanged(PlayerTopic::Heroes), &PlayerDataChanged(PlayerTopic::Deck),
                            &UserResourceManager::OnRefreshResource(CurrencyType::None)})
-    Listen(*signal, [this] { isDirty_ = true; });
+    Listen(*signal, [this] { needsRefresh_ = true; });
 }
 
 void UIPopup_HeroInfo::OnEnter(::CharacterType hero, bool hasArrows) {
   CharacterType = hero;
   go_Button_Prev->SetActive(hasArrows);
   go_Button_Next->SetActive(hasArrows);
-  item->Set(HeroLevels::GetPlayerHero(hero));
+  item->Set(HeroLevels::GetPlayerHeroLevels(hero));
   Refresh();
 }
 
 void UIPopup_HeroInfo::LateFrame(float) {
-  if (!isDirty_) return;
-  const HeroLevels levels = HeroLevels::GetPlayerHero(CharacterType);
+  if (!needsRefresh_) return;
+  const HeroLevels levels = HeroLevels::GetPlayerHeroLevels(CharacterType);
   item->SetTop(levels);
   item->SetBot(levels);
   Refresh();
 }
 
 void UIPopup_HeroInfo::Refresh() {
-  isDirty_ = false;
-  const HeroLevels levels = HeroLevels::GetPlayerHero(CharacterType);
+  needsRefresh_ = false;
+  const HeroLevels levels = HeroLevels::GetPlayerHeroLevels(CharacterType);
   const bool isMaxLevel = levels.IsMaxLevel(), isFullyAwake = levels.IsFullyAwake();
   go_Bottom->SetActive(levels.level > 0);
   go_Equip->SetActive(!UserDataManager::UserHeroData.IsEquip(CharacterType));
@@ -89,7 +89,7 @@ void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
 
 template <class Popup>
 static void OpenIfOwned(CharacterType hero) {
-  if (HeroLevels::GetPlayerHero(hero).level > 0) Popup::Open(hero);
+  if (HeroLevels::GetPlayerHeroLevels(hero).level > 0) Popup::Open(hero);
 }
 void UIPopup_HeroInfo::OnClick_Equip() { OpenIfOwned<UIPopup_HeroChange>(CharacterType); }
 void UIPopup_HeroInfo::OnClick_Upgrade() { OpenIfOwned<UIPopup_HeroUpgrade_Level>(CharacterType); }

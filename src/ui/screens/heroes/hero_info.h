@@ -44,7 +44,7 @@ class UIPopup_HeroInfo : public UIPopup<UIPopup_HeroInfo> {
   WIDGETS(UICost, go_Stone)  // [0] for the next level, [1] for the next infusion
   WIDGET(UICost, go_Currency)
   CLICKS(OnClick_Equip, OnClick_Upgrade, OnClick_Awake, OnClick_Infusion, OnClick_Step)
-  bool isDirty_ = false;  // whether the popup has to be refreshed at the end of this frame
+  bool needsRefresh_ = false;  // whether the popup has to be refreshed at the end of this frame
 };
 
 // The popup with the details of another player's hero. It has no buttons for upgrades.

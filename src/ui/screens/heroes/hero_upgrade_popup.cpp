@@ -35,7 +35,7 @@ void UIStatChange::Show(float value, float nextValue) {
 }
 
 void HeroUpgradePopup::Initialize() {
-  Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] { isDirty_ = true; });
+  Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] { needsRefresh_ = true; });
   if (ClipPlayer* player = Owner().Get<ClipPlayer>()) Listen(player->ended, [this] { ShowIdleState(); });
 }
 
@@ -55,7 +55,7 @@ void HeroUpgradePopup::LateFrame(float) {
     if (Owner().Get<ClipPlayer>()->GetClipTime() < resultTime) return;
     ShowResult();
   }
-  if (isDirty_) Refresh();
+  if (needsRefresh_) Refresh();
   UpdateUpgradeButton();
 }
 
@@ -63,14 +63,14 @@ void HeroUpgradePopup::LateFrame(float) {
 void HeroUpgradePopup::UpdateUpgradeButton() {
   const auto isTooExpensive = [](const UICost* cost) { return cost->Owner().IsActive() && !cost->IsEnough(); };
   const bool canPay = std::ranges::none_of(Owner().GetAllInTree<UICost>(), isTooExpensive);
-  SetAffordable(*go_EnableButton, canPay);
+  SetEnabledLook(*go_EnableButton, canPay);
 }
 
 void HeroUpgradePopup::Refresh() {
-  isDirty_ = false;
+  needsRefresh_ = false;
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(CharacterType);
   if (!row) return;
-  const HeroLevels levels = HeroLevels::GetPlayerHero(CharacterType);
+  const HeroLevels levels = HeroLevels::GetPlayerHeroLevels(CharacterType);
   switch (upgrade) {
     case HeroUpgrade::Level: return ShowLevel(*row, levels);
     case HeroUpgrade::Awake: return ShowAwakening(*row, levels);
@@ -150,7 +150,7 @@ void HeroUpgradePopup::ShowResult() {
   heroAnimation_->Play("ui/hero#cheer");
   if (upgrade != HeroUpgrade::Awake) return;
   Refresh();
-  const HeroLevels levels = HeroLevels::GetPlayerHero(CharacterType);
+  const HeroLevels levels = HeroLevels::GetPlayerHeroLevels(CharacterType);
   if (UIAbilityRow* newRow = ShowAwakeAbilities(abilities, levels, levels.awakening))
     newRow->Owner().Get<ClipPlayer>()->Play();
 }
@@ -169,7 +169,7 @@ void HeroUpgradePopup::OnClick_Skip() {
 void HeroUpgradePopup::ShowIdleState() {
   isResultPending_ = false;
   Refresh();
-  const bool isAsleep = upgrade == HeroUpgrade::Awake && !HeroLevels::GetPlayerHero(CharacterType).IsFullyAwake();
+  const bool isAsleep = upgrade == HeroUpgrade::Awake && !HeroLevels::GetPlayerHeroLevels(CharacterType).IsFullyAwake();
   heroAnimation_->Play(isAsleep ? "ui/hero#sleep" : "ui/hero#idle 1");
   SetRewardPopupVisible(true);
 }

@@ -77,7 +77,7 @@ class HeroUpgradePopup : public IUIPopup {
   WIDGET(UICost, stones)
   CLICKS(OnClick_Upgrade, OnClick_Skip)
   Widget<ClipPlayer> heroAnimation_{this, "img_Hero"};
-  bool isDirty_ = false;
+  bool needsRefresh_ = false;
   bool isResultPending_ = false;  // whether the popup still has to show the result of the last upgrade
 };
 

@@ -100,7 +100,7 @@ void UIItem_Talent_Reward::ShowNextChest() {
 
 void UIOutGame_MenuPage_Talent::Initialize() {
   UIOutGame_MenuPage::Initialize();
-  talentReward->Initialize([this] { ShowReward(); });
+  talentReward->Initialize([this] { ShowChestRewards(); });
   Listen(PlayerDataChanged(PlayerTopic::Level), [this] {
     Refresh();
     RefreshNoti();
@@ -155,7 +155,7 @@ void UIOutGame_MenuPage_Talent::Upgrade(TalentUpgradeType type) {
   talentReward->SetGauge(full);
 }
 
-void UIOutGame_MenuPage_Talent::ShowReward() {
+void UIOutGame_MenuPage_Talent::ShowChestRewards() {
   const bool isChestOpening = openingChest_.milestone != 0;
   if (!isChestOpening) return;
   const Handle<UIOutGame_MenuPage_Talent> self = this;
@@ -163,12 +163,12 @@ void UIOutGame_MenuPage_Talent::ShowReward() {
   UserResourceManager::SetRewardReceivedPopup(
       openingChest_.rewards, openingChest_.eventName,
       [self] {
-        if (self) self->EndReward();
+        if (self) self->FinishOpeningChest();
       },
       grantRewards);
 }
 
-void UIOutGame_MenuPage_Talent::EndReward() {
+void UIOutGame_MenuPage_Talent::FinishOpeningChest() {
   const bool wasChestOpening = std::exchange(openingChest_.milestone, 0) != 0;
   if (!wasChestOpening) return;
   const Vec2 screenCenter;
@@ -179,4 +179,4 @@ void UIOutGame_MenuPage_Talent::EndReward() {
 }
 
 // If a chest is opening, skips its animation, because animations don't play on a hidden page.
-void UIOutGame_MenuPage_Talent::OnHidden() { EndReward(); }
+void UIOutGame_MenuPage_Talent::OnHidden() { FinishOpeningChest(); }

@@ -68,8 +68,8 @@ class UIOutGame_MenuPage_Talent : public UIOutGame_MenuPage<UIOutGame_MenuPage_T
   void OnHidden() override;
 
  private:
-  void ShowReward();
-  void EndReward();
+  void ShowChestRewards();
+  void FinishOpeningChest();
   WIDGET(Label, txt_UnlockDesc)
   WIDGET(Label, txt_HPValue)
   WIDGET(UIItem_Talent_Reward, talentReward)

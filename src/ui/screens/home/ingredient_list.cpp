@@ -22,14 +22,14 @@ COMPONENT(UIItem_Main_IngredientList)
 
 static int LastChapter() { return std::max(UserDataManager::HighestChapter(), UserDataManager::SelectedChapterNo()); }
 
-static bool HasIngredients(int chapter) {
+static bool HasIngredientsOfChapter(int chapter) {
   return std::ranges::any_of(Table_Food::Instance()->GetIngredientIDList(chapter), [](CurrencyType ingredient) {
     return UserDataManager::UserResourceData.GetCurrency(ingredient) > 0;
   });
 }
 
 void UIItem_Main_IngredientList_BubbleItem::Refresh(CurrencyType ingredient) {
-  type_ = ingredient;
+  ingredient_ = ingredient;
   const bool wasObtained = UserDataManager::UserResourceData.IsObtainCurrency(ingredient);
   Owner().SetActive(wasObtained);
   if (!wasObtained) return;
@@ -38,8 +38,8 @@ void UIItem_Main_IngredientList_BubbleItem::Refresh(CurrencyType ingredient) {
 }
 
 void UIItem_Main_IngredientList_BubbleItem::OnClick_Icon() {
-  const std::string title = Translate("CurrencyName_" + Name(type_));
-  const std::string text = Translate("CurrencyDesc_" + Name(type_));
+  const std::string title = Translate("CurrencyName_" + Name(ingredient_));
+  const std::string text = Translate("CurrencyDesc_" + Name(ingredient_));
   UIPopup_CurrencyBubbleDesc::Open(Handle<Object>(Owner()), img_Icon->GetBox().CanvasArea().Center(), title, text);
 }
 
@@ -64,9 +64,9 @@ void UIItem_Main_IngredientList::SetActiveBubble() {
   const bool wasBubbleOpen = go_IngredientBubble->IsActive();
   go_IngredientBubble->SetActive(!wasBubbleOpen);
   // If the player has no ingredients of this chapter, shows the last chapter of which he has some.
-  if (!HasIngredients(chapter_)) {
+  if (!HasIngredientsOfChapter(chapter_)) {
     int chapter = LastChapter();
-    while (chapter > 0 && !HasIngredients(chapter)) --chapter;
+    while (chapter > 0 && !HasIngredientsOfChapter(chapter)) --chapter;
     if (chapter > 0) chapter_ = chapter;
   }
   RefreshDetailList();
@@ -103,7 +103,7 @@ void UIItem_Main_IngredientList::RefreshDetailList() {
   txt_Page->SetText(FormatText(Translate("Desc_Branch"), chapter_));
 }
 
-void UIItem_Main_IngredientList::RaiseCanvas(int canvasOrder) {
+void UIItem_Main_IngredientList::SetCanvasOrder(int canvasOrder) {
   constexpr int originalOrder = 0;
   const bool isRaised = canvasOrder != originalOrder;
   if (Canvas* bubbleCanvas = go_IngredientBubble->Get<Canvas>()) {

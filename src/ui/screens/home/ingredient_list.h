@@ -15,7 +15,7 @@ class UIItem_Main_IngredientList_BubbleItem : public UIPart {
   WIDGET(Image, img_Icon)
   WIDGET(Label, txt_Count)
   CLICKS(OnClick_Icon)
-  CurrencyType type_ = CurrencyType::None;
+  CurrencyType ingredient_ = CurrencyType::None;
 };
 
 class UIItem_Main_IngredientList : public UIPart {
@@ -27,7 +27,7 @@ class UIItem_Main_IngredientList : public UIPart {
   Object& Counter() const { return Store->Owner(); }
   void ActivePartice(CurrencyType ingredient);  // plays an effect when an ingredient has been added
   // Draws this widget and its bubble in front of all canvases below `canvasOrder`. 0 restores the original order.
-  void RaiseCanvas(int canvasOrder);
+  void SetCanvasOrder(int canvasOrder);
 
  private:
   void RefreshAllIngredient();
@@ -49,7 +49,7 @@ class UIItem_Main_IngredientList : public UIPart {
   CLICKS(SetActiveBubble, OnClick_Prev, OnClick_Next)
 
   int chapter_ = 1;              // the chapter whose ingredients the bubble shows
-  int originalBubbleOrder_ = 0;  // the order of the bubble's canvas before RaiseCanvas was called
+  int originalBubbleOrder_ = 0;  // the order of the bubble's canvas before SetCanvasOrder was called
   bool canOpenBubble_ = true;
   double bubbleClosedAt_ = -1;  // the real time of the last tap outside the bubble
   std::vector<Subscription> activeSubscriptions_;

@@ -69,8 +69,8 @@ void UIOutGame_MenuButton::OnEnter() {
   }
 }
 
-void UIOutGame_MenuButton::OnFocus(bool direct) {
-  for (Tween* tween : Owner().GetAllInTree<Tween>()) direct ? tween->Process(1) : tween->Play();
+void UIOutGame_MenuButton::OnFocus(bool skipAnimation) {
+  for (Tween* tween : Owner().GetAllInTree<Tween>()) skipAnimation ? tween->Process(1) : tween->Play();
   go_Selected->SetActive(true);
 }
 
@@ -83,11 +83,11 @@ void UIOutGame_MenuButton::OnClick_Button() { UIOutGame::Instance()->SetMenu(men
 
 void UIOutGame_MenuButton::OnClick_Lock() {
   PlayErrorShake(*go_LockSign);
-  ShowToast(GetUnlockCondition());
+  ShowToast(GetUnlockConditionText());
 }
 
 // Returns a text that says which stage or level unlocks the page.
-std::string UIOutGame_MenuButton::GetUnlockCondition() const {
+std::string UIOutGame_MenuButton::GetUnlockConditionText() const {
   const GameConfigManager& config = *GameConfigManager::Instance();
   if (menuType == ::MenuType::Dungeon) {
     const auto getUnlockStage = [](StageType dungeon) {
@@ -158,25 +158,25 @@ void UIOutGame_NavigatorController::OnExit() {
 // Shows the main page. After a battle in a dungeon, shows the dungeon page and the popup of this dungeon instead.
 void UIOutGame_NavigatorController::ShowFirstPage() {
   const Session& session = Session::Current();
-  constexpr bool direct = true;
+  constexpr bool skipAnimation = true;
   const bool comesFromDungeon = session.PrevGameStep == GameStep::InGame && session.LastStageType != StageType::Normal;
-  if (!comesFromDungeon) return OnFocusMenu(MenuType::Main, direct);
-  OnFocusMenu(MenuType::Dungeon, direct);
+  if (!comesFromDungeon) return OnFocusMenu(MenuType::Main, skipAnimation);
+  OnFocusMenu(MenuType::Dungeon, skipAnimation);
   OpenDungeonPopup(session.LastStageType, session.LastStageNo);
 }
 
-void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool direct) {
+void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool skipAnimation) {
   const bool changesPage = menuType != currentMenuType_;
   if (changesPage) {
     UIPopup_GeneralNotify* toast = UIPopup_GeneralNotify::Instance();
-    if (toast && toast->WasRead()) toast->Close();
+    if (toast && toast->WasVisibleLongEnough()) toast->Close();
     openingRoutine_.Stop();  // OpenBattlePopup was called on the previous page
   }
   currentMenuType_ = menuType;
   UIOutGame_Status::Instance()->SetStatus();
   for (IUIOutGame_MenuPage* page : pages_) page->SetPage(menuType);
   for (UIOutGame_MenuButton* button : buttons_)
-    button->menuType == menuType ? button->OnFocus(direct) : button->OnRelease();
+    button->menuType == menuType ? button->OnFocus(skipAnimation) : button->OnRelease();
   constexpr bool onStart = false;
   if (!Session::Current().IsLoading) Hooks::Get().CheckOnEnterOutGamePage(onStart);
   SoundManager::Instance()->SetMuteSound();

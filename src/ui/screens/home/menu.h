@@ -31,7 +31,7 @@ class UIOutGame_MenuButton : public UIPart {
  public:
   void OnEnter();
   void OnExit() { activeSubscriptions_.clear(); }
-  void OnFocus(bool direct);  // `direct`: without an animation
+  void OnFocus(bool skipAnimation);
   void OnRelease();
   void RefreshNoti();
   void RefreshLock();
@@ -42,7 +42,7 @@ class UIOutGame_MenuButton : public UIPart {
  private:
   void OnClick_Button();
   void OnClick_Lock();
-  std::string GetUnlockCondition() const;
+  std::string GetUnlockConditionText() const;
   WIDGET(Object, go_Selected)
   WIDGET(Object, go_Lock)
   WIDGET(Object, go_LockSign)
@@ -56,7 +56,7 @@ class UIOutGame_NavigatorController : public UIController<UIOutGame_NavigatorCon
   void Initialize() override;
   void OnEnter() override;
   void OnExit() override;
-  void OnFocusMenu(MenuType menuType, bool direct = false);
+  void OnFocusMenu(MenuType menuType, bool skipAnimation = false);
   MenuType CurrentMenuType() const { return currentMenuType_; }
   UIOutGame_MenuButton* GetMenuButton(MenuType menuType) const;  // null for Rift, which has no page
 

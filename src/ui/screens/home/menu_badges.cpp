@@ -64,9 +64,9 @@ bool HasFreeOffer(bool isRecruit) {
   return std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [isRecruit](const TableShopPriceData& offer) {
     const bool isFree = offer.PriceType == CurrencyType::Ad || offer.PriceType == CurrencyType::Free ||
                         (offer.Cooltime > 0 && offer.PriceValue.empty());
-    const bool isOfferRecruit = !UserResourceManager::CanGrant(offer.RewardType);  // a recruit gives a random reward
+    const bool isRecruitOffer = !UserResourceManager::CanGrant(offer.RewardType);  // a recruit gives a random reward
     const bool isAvailable = CanBeGranted(offer) && GetOfferCooldown(offer.ShopID) == 0;
-    return isFree && isAvailable && isOfferRecruit == isRecruit;
+    return isFree && isAvailable && isRecruitOffer == isRecruit;
   });
 }
 }  // namespace

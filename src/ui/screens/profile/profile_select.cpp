@@ -45,25 +45,25 @@ std::vector<std::string> SortDescending(std::vector<std::string> ids) {
 }
 
 // Functions that read and change one part of the player's profile, such as his picture.
-struct PartAccess {
+struct PartFunctions {
   std::vector<std::string> (*getOwned)();
   const std::string& (*getEquipped)();
   void (*equip)(const std::string& id);
   std::vector<std::string> UserProfileData::*newItems;
   void (UserProfileData::*setSeen)();
 };
-const PartAccess& GetPartAccess(ProfilePart part) {
-  static const EnumArray<ProfilePart, PartAccess> accessByPart(
+const PartFunctions& GetPartFunctions(ProfilePart part) {
+  static const EnumArray<ProfilePart, PartFunctions> functionsByPart(
       {{GetOwnedPictures, Player::ProfileImageID, Player::SetProfileImageID, &UserProfileData::NewProfileAvatarList,
         &UserProfileData::ClearNewProfileAvatar},
        {[] { return SortDescending(Player::UserProfileData.ProfileFrameList); }, Player::ProfileFrameID,
         Player::SetProfileFrameID, &UserProfileData::NewProfileFrameList, &UserProfileData::ClearNewProfileFrame},
        {[] { return SortDescending(Player::UserProfileData.ProfileNameList); }, Player::ProfileNameID,
         Player::SetProfileNameID, &UserProfileData::NewProfileNameList, &UserProfileData::ClearNewProfileName}});
-  return accessByPart[part];
+  return functionsByPart[part];
 }
 const std::vector<std::string>& GetNewItems(ProfilePart part) {
-  return Player::UserProfileData.*GetPartAccess(part).newItems;
+  return Player::UserProfileData.*GetPartFunctions(part).newItems;
 }
 }  // namespace
 
@@ -71,14 +71,14 @@ const std::vector<std::string>& GetNewItems(ProfilePart part) {
 
 void UIPopup_ProfileSelect_Page::Initialize(int pageNo, std::function<void(int)> onTabTapped) {
   UIPageController_Item::Initialize(pageNo, std::move(onTabTapped));
-  selected_ = GetPartAccess(part).getEquipped();
+  selectedId_ = GetPartFunctions(part).getEquipped();
   ShowOwned();
 }
 
 void UIPopup_ProfileSelect_Page::ShowOwned() {
-  ids_ = GetPartAccess(part).getOwned();
-  if (!Contains(ids_, selected_)) selected_ = GetPartAccess(part).getEquipped();
-  Choices->Show(int(ids_.size()), [this](Object& cell, int index) { Show(cell, ids_[size_t(index)]); });
+  ownedIds_ = GetPartFunctions(part).getOwned();
+  if (!Contains(ownedIds_, selectedId_)) selectedId_ = GetPartFunctions(part).getEquipped();
+  Choices->Show(int(ownedIds_.size()), [this](Object& cell, int index) { Show(cell, ownedIds_[size_t(index)]); });
 }
 
 void UIPopup_ProfileSelect_Page::SetPage(int chosenPageNo) {
@@ -94,39 +94,39 @@ void UIPopup_ProfileSelect_Page::OnExit() {
 
 // Updates the badge of the tab. Also updates the list of items if it has changed.
 void UIPopup_ProfileSelect_Page::SetNoti() {
-  const bool hasListChanged = ids_ != GetPartAccess(part).getOwned();
+  const bool hasListChanged = ownedIds_ != GetPartFunctions(part).getOwned();
   if (hasListChanged) ShowOwned();
   const bool hasNewItems = !GetNewItems(part).empty();
   UIPageController_Item::SetNoti(hasNewItems);
 }
 
 void UIPopup_ProfileSelect_Page::RemoveNewBadges() {
-  const auto setSeen = GetPartAccess(part).setSeen;
+  const auto setSeen = GetPartFunctions(part).setSeen;
   if (!GetNewItems(part).empty()) (Player::UserProfileData.*setSeen)();
 }
 
 void UIPopup_ProfileSelect_Page::Show(Object& cell, const std::string& id) {
-  const bool isSelected = id == selected_, isNew = Contains(GetNewItems(part), id);
-  const auto select = [this, id] { Select(id); };
-  cell.Get<UIPopup_ProfileSelect_Item>()->Show(part, id, isSelected, isNew, select);
+  const bool isSelected = id == selectedId_, isNew = Contains(GetNewItems(part), id);
+  const auto onSelect = [this, id] { Select(id); };
+  cell.Get<UIPopup_ProfileSelect_Item>()->Show(part, id, isSelected, isNew, onSelect);
 }
 
 void UIPopup_ProfileSelect_Page::Select(const std::string& id) {
-  selected_ = id;
+  selectedId_ = id;
   Choices->Refresh();
   selectionChanged.Emit();
 }
 
-bool UIPopup_ProfileSelect_Page::IsChange() const { return selected_ != GetPartAccess(part).getEquipped(); }
+bool UIPopup_ProfileSelect_Page::IsChange() const { return selectedId_ != GetPartFunctions(part).getEquipped(); }
 
-void UIPopup_ProfileSelect_Page::Apply() const { GetPartAccess(part).equip(selected_); }
+void UIPopup_ProfileSelect_Page::Apply() const { GetPartFunctions(part).equip(selectedId_); }
 
 // ---- one item of a tab ----
 
 void UIPopup_ProfileSelect_Item::Show(ProfilePart part, const std::string& id, bool isSelected, bool isNew,
-                                      std::function<void()> select) {
+                                      std::function<void()> onSelect) {
   id_ = id;
-  select_ = std::move(select);
+  onSelect_ = std::move(onSelect);
   if (part == ProfilePart::Name) {
     txt_Text->SetText(Player::Name());
     SpriteManager::GetNameEffect(id, *txt_Text);
@@ -139,7 +139,7 @@ void UIPopup_ProfileSelect_Item::Show(ProfilePart part, const std::string& id, b
         IsHeroPicture(id) ? Table_Character::Instance()->GetCharacterData(GetHeroOfPicture(id)) : nullptr;
     ApplyTierSkins(Owner(), hero ? hero->Tier : Tier::Normal);
   }
-  for (Object* sign : go_Select) sign->SetActive(isSelected);
+  for (Object* selectionMark : go_Select) selectionMark->SetActive(isSelected);
   go_NewNoti->SetActive(isNew);
 }
 

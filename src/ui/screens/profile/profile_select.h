@@ -30,16 +30,16 @@ class UIPopup_ProfileSelect_Page : public UIPageController_Item {
   void Select(const std::string& id);
   void RemoveNewBadges();
   WIDGET(List, Choices)
-  std::vector<std::string> ids_;
-  std::string selected_;
+  std::vector<std::string> ownedIds_;
+  std::string selectedId_;
 };
 
 class UIPopup_ProfileSelect_Item : public UIPart {
  public:
-  void Show(ProfilePart part, const std::string& id, bool isSelected, bool isNew, std::function<void()> select);
+  void Show(ProfilePart part, const std::string& id, bool isSelected, bool isNew, std::function<void()> onSelect);
 
  private:
-  void OnClickSelect() { select_(); }
+  void OnClickSelect() { onSelect_(); }
   void OnClick_Info();
   OPTIONAL_WIDGET(UIProfilePicture, Face)  // each tab has its own layout, with only some of these widgets
   OPTIONAL_WIDGET(Label, txt_Text)
@@ -48,7 +48,7 @@ class UIPopup_ProfileSelect_Item : public UIPart {
   OPTIONAL_WIDGET(Object, go_Info)
   CLICKS(OnClickSelect, OnClick_Info)
   std::string id_;
-  std::function<void()> select_;
+  std::function<void()> onSelect_;
 };
 
 class UIPopup_ProfileSelect : public UIPopup<UIPopup_ProfileSelect> {

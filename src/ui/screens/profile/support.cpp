@@ -21,13 +21,14 @@ std::string MakeSupportMailLink() {
   utsname device{};
   uname(&device);
   const std::string version = "v." + std::string(appVersion) + "_" + Name(UserDataManager::Mode());
-  const std::string system = std::string(device.sysname) + " " + device.release;
+  const std::string operatingSystem = std::string(device.sysname) + " " + device.release;
   // The mail contains the name of the account, but not its ID, because the ID is as secret as a password.
   const std::string& accountName = SignInService::Get(LoginType::platform).account.name;
   const std::string mailBody = FormatText(
       "{0}\r\n\r\n----------\r\n\r\nDevice Model : {1}\r\nDevice OS : {2}\r\nApp Version : {3}\r\nUser ID : {4}\r\n"
       "Platform ID : {5}\r\n\r\n----------",
-      Translate("Desc_SupportMail"), device.machine, system, version, NorvaneService::GetPlayerId(), accountName);
+      Translate("Desc_SupportMail"), device.machine, operatingSystem, version, NorvaneService::GetPlayerId(),
+      accountName);
   return "mailto:" + GetSupportAddress() + "?subject=" + EscapeLink(Translate("Title_SupportMail")) +
          "&body=" + EscapeLink(mailBody);
 }

@@ -15,7 +15,7 @@
 COMPONENT(UIDrawnRelic)
 POPUP(UIPopup_RelicBox)
 
-void UIDrawnRelic::Show(int relicId, const std::vector<int>& drawnRelics) {
+void UIDrawnRelic::Show(int relicId, const std::vector<int>& drawnRelicIds) {
   const TableRelicItemData* relicRow = Table_Relic::Instance()->GetRelicData(relicId);
   Owner().SetActive(relicRow);
   if (!relicRow) return;
@@ -25,8 +25,8 @@ void UIDrawnRelic::Show(int relicId, const std::vector<int>& drawnRelics) {
   const auto ownedCount =
       std::ranges::count_if(UserDataManager::UserRelicData.UserRelicInfoDictionary,
                             [relicRow](const auto& relic) { return relic.second.RealID == relicRow->RealID; });
-  const auto getKind = [](int drawnId) { return drawnId % Table_Relic::TierMod; };
-  const auto drawnCount = std::ranges::count(drawnRelics, relicRow->RealID, getKind);
+  const auto getRelicKind = [](int drawnId) { return drawnId % Table_Relic::TierMod; };
+  const auto drawnCount = std::ranges::count(drawnRelicIds, relicRow->RealID, getRelicKind);
   const bool hadNoneBefore = ownedCount <= drawnCount;
   go_New->SetActive(hadNoneBefore);
 }
@@ -49,14 +49,14 @@ void UIPopup_RelicBox::OnEnter(CurrencyType box, RewardLists rewards) {
 
 // Shows the best relics of this draw. Equal relics are shown only once.
 void UIPopup_RelicBox::ShowRelics() {
-  std::vector<int> drawnRelics, differentRelics;
+  std::vector<int> drawnRelicIds, distinctRelicIds;
   if (const std::vector<BigInteger>* ids = rewardDic.Find(CurrencyType::Relic))
-    for (const BigInteger& relicId : *ids) drawnRelics.push_back(relicId.ToInt());
-  for (const int relicId : drawnRelics) AddIfMissing(differentRelics, relicId);
-  std::ranges::stable_sort(differentRelics, std::greater(), Table_Relic::ConvertTier);
+    for (const BigInteger& relicId : *ids) drawnRelicIds.push_back(relicId.ToInt());
+  for (const int relicId : drawnRelicIds) AddIfMissing(distinctRelicIds, relicId);
+  std::ranges::stable_sort(distinctRelicIds, std::greater(), Table_Relic::ConvertTier);
   for (size_t i = 0; i < relics.size(); ++i)
-    relics[i].Show(i < differentRelics.size() ? differentRelics[i] : 0, drawnRelics);
-  if (!differentRelics.empty()) ApplyTierSkins(*Halo, Table_Relic::ConvertTier(differentRelics.front()));
+    relics[i].Show(i < distinctRelicIds.size() ? distinctRelicIds[i] : 0, drawnRelicIds);
+  if (!distinctRelicIds.empty()) ApplyTierSkins(*Halo, Table_Relic::ConvertTier(distinctRelicIds.front()));
 }
 
 // Skips the animation up to the moment when the box opens.

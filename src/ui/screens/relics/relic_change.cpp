@@ -24,7 +24,8 @@ void ShowPower(const UserRelicInfo& relic, Object& powerObject, Label& powerText
 }
 }  // namespace
 
-void UIDeckRelicSlot::Show(int slotNo, const UserRelicInfo* relic, bool canPutHere, UIItem_Slot::TapCallback onclick) {
+void UIDeckRelicSlot::Show(int slotNo, const UserRelicInfo* relic, bool canPutRelicHere,
+                           UIItem_Slot::TapCallback onclick) {
   const Table_Relic& table = *Table_Relic::Instance();
   const bool isUnlocked = table.IsUnlockRelicSlot(slotNo);
   constexpr int noRelic = -1;
@@ -34,7 +35,7 @@ void UIDeckRelicSlot::Show(int slotNo, const UserRelicInfo* relic, bool canPutHe
   go_Locked->SetActive(!isUnlocked);
   txt_UnlockLevel->SetText(Translate("Label_Level") + std::to_string(table.GetUnlockRelicSlotLevel(slotNo)));
   go_Free->SetActive(isUnlocked && !relic);
-  go_Arrow->SetActive(canPutHere);
+  go_Arrow->SetActive(canPutRelicHere);
   go_Power->SetActive(false);
   if (isUnlocked && relic) ShowPower(*relic, *go_Power, *txt_Power);
 }
@@ -54,7 +55,7 @@ void UIPopup_RelicChange::OnEnter(int relicKey) {
   SetDeckSlot(*relic);
 }
 
-bool UIPopup_RelicChange::CanPutInSlot(int slotNo, const UserRelicInfo& relic) const {
+bool UIPopup_RelicChange::CanPutRelicInSlot(int slotNo, const UserRelicInfo& relic) const {
   if (!Table_Relic::Instance()->IsUnlockRelicSlot(slotNo)) return false;
   const UserRelicInfo* currentRelic = FindRelicInSlot(slotNo);
   const bool isSameKind = currentRelic && currentRelic->RealID == relic.RealID;
@@ -67,7 +68,7 @@ void UIPopup_RelicChange::SetDeckSlot(const UserRelicInfo& relic) {
   go_DuplicateWarning->SetActive(isDuplicate);
   go_Question->SetActive(!isDuplicate);
   for (int slot = 1; slot <= int(RelicSlots.size()); ++slot)
-    RelicSlots[size_t(slot - 1)].Show(slot, FindRelicInSlot(slot), CanPutInSlot(slot, relic),
+    RelicSlots[size_t(slot - 1)].Show(slot, FindRelicInSlot(slot), CanPutRelicInSlot(slot, relic),
                                       [this, slot](UIItem_Slot&) { OnClick_Slot(slot); });
 }
 
@@ -75,11 +76,11 @@ void UIPopup_RelicChange::SetDeckSlot(const UserRelicInfo& relic) {
 void UIPopup_RelicChange::OnClick_Slot(int slotNo) {
   const UserRelicInfo* relic = Relics().GetUserRelicInfo(relicKey_);
   if (!relic || Relics().IsEquip(relicKey_)) return Close();
-  if (!CanPutInSlot(slotNo, *relic)) return;
+  if (!CanPutRelicInSlot(slotNo, *relic)) return;
   Relics().SwapDeck(DeckNo(), slotNo, relicKey_);
   SoundManager::ActiveSound(SoundType::OutGame_Build);
-  constexpr bool canPutHere = false;
+  constexpr bool canPutRelicHere = false;
   for (int slot = 1; slot <= int(RelicSlots.size()); ++slot)
-    RelicSlots[size_t(slot - 1)].Show(slot, FindRelicInSlot(slot), canPutHere, {});
+    RelicSlots[size_t(slot - 1)].Show(slot, FindRelicInSlot(slot), canPutRelicHere, {});
   RelicSlots[size_t(slotNo - 1)].Owner().Get<ClipPlayer>()->Play();
 }

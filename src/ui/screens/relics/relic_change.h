@@ -7,7 +7,7 @@
 // Shows one relic slot of the deck. An arrow marks the slot if the player can put the new relic there.
 class UIDeckRelicSlot : public UIPart {
  public:
-  void Show(int slotNo, const UserRelicInfo* relic, bool canPutHere, UIItem_Slot::TapCallback onclick);
+  void Show(int slotNo, const UserRelicInfo* relic, bool canPutRelicHere, UIItem_Slot::TapCallback onclick);
 
  private:
   WIDGET(UIItem_Slot_Relic, Slot)
@@ -27,7 +27,7 @@ class UIPopup_RelicChange : public UIPopup<UIPopup_RelicChange> {
  private:
   void SetDeckSlot(const UserRelicInfo& relic);
   void OnClick_Slot(int slotNo);
-  bool CanPutInSlot(int slotNo, const UserRelicInfo& relic) const;
+  bool CanPutRelicInSlot(int slotNo, const UserRelicInfo& relic) const;
 
   WIDGET(UIRelicHeader, Head)
   WIDGET(Label, txt_ChangeLevel)

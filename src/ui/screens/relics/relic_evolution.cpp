@@ -40,9 +40,9 @@ void UIPopup_RelicInfo_Evolve::RefreshAll() {
   ShowRelicAbility(*Ability, *evolvedRelicRow, AbilityState::New);
   item_Selected[evolvingRelicBurner].Initialize(RelicKey, ownedRelic,
                                                 {.ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true});
-  materialKeys_ = evolution_.GetSelectableKeys();
-  materials->Show(int(materialKeys_.size()), [this](Object& cell, int index) {
-    const int key = materialKeys_[size_t(index)];
+  materialRelicKeys_ = evolution_.GetSelectableKeys();
+  materials->Show(int(materialRelicKeys_.size()), [this](Object& cell, int index) {
+    const int key = materialRelicKeys_[size_t(index)];
     cell.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(
         key, evolution_.IsSelectItem(key), evolution_.IsDim(FindRelic(key)->Tier),
         [this, key](UIItem_Slot& tappedCell) { SelectMaterial(key, tappedCell.Owner()); });

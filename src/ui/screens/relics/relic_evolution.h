@@ -41,5 +41,5 @@ class UIPopup_RelicInfo_Evolve : public UIPopup<UIPopup_RelicInfo_Evolve> {
   CLICKS(OnClick_Evolve)
 
   RelicEvolution evolution_;
-  std::vector<int> materialKeys_;  // the relics in the list, which the player can put into the slots
+  std::vector<int> materialRelicKeys_;  // the relics in the list, which the player can put into the slots
 };

@@ -123,8 +123,8 @@ void UIPopup_RelicInfo::RefreshButton() {
   Buttons->SetActive(relic);
   const bool hasRelicsForUpgrade = !RelicUpgradeSelection(RelicID).GetSelectableKeys().empty();
   const bool hasRelicsForEvolution = RelicEvolution(RelicID).HasEnoughRelics();
-  SetAffordable(*go_Upgrade, hasRelicsForUpgrade);
-  SetAffordable(*go_Evolve, hasRelicsForEvolution);
+  SetEnabledLook(*go_Upgrade, hasRelicsForUpgrade);
+  SetEnabledLook(*go_Evolve, hasRelicsForEvolution);
 }
 
 void UIPopup_RelicInfo::OnClick_Equip() { UIPopup_RelicChange::Open(RelicID); }

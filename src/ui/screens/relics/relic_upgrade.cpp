@@ -48,14 +48,14 @@ void UIPopup_RelicInfo_Upgrade::Refresh() {
 }
 
 void UIPopup_RelicInfo_Upgrade::RefreshList() {
-  materialKeys_ = selection_.GetSelectableKeys();
+  materialRelicKeys_ = selection_.GetSelectableKeys();
   for (size_t i = 0; i < go_TierOn.size(); ++i) {
     go_TierOn[i].SetActive(selection_.IsTierEnabled(Tier(i)));
     go_TierOff[i].SetActive(!selection_.IsTierEnabled(Tier(i)));
   }
-  go_NoMaterials->SetActive(materialKeys_.empty());
-  materials->Show(int(materialKeys_.size()), [this](Object& cell, int index) {
-    const int key = materialKeys_[size_t(index)];
+  go_NoMaterials->SetActive(materialRelicKeys_.empty());
+  materials->Show(int(materialRelicKeys_.size()), [this](Object& cell, int index) {
+    const int key = materialRelicKeys_[size_t(index)];
     constexpr bool isDim = false;
     cell.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(key, selection_.IsSelectItem(key), isDim,
                                                         [this, key](UIItem_Slot&) {

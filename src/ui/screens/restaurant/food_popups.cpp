@@ -62,7 +62,7 @@ void UIPopup_FoodList::Initialize() {
 // Draws the ingredient list in front of this popup, so that the player can see and tap the list.
 void UIPopup_FoodList::OnEnter() {
   if (const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance())
-    page->IngredientList().RaiseCanvas(UIPopupManager::Instance()->GetCanvas(order).order + 1);
+    page->IngredientList().SetCanvasOrder(UIPopupManager::Instance()->GetCanvas(order).order + 1);
   Refresh();
 }
 
@@ -71,7 +71,7 @@ void UIPopup_FoodList::OnExit() {
   RefreshMenuButton();
   constexpr int originalOrder = 0;
   if (const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance())
-    page->IngredientList().RaiseCanvas(originalOrder);
+    page->IngredientList().SetCanvasOrder(originalOrder);
 }
 
 void UIPopup_FoodList::Refresh() {

@@ -27,7 +27,7 @@ void UIPopup_LevelUp::OnEnter(int level, std::function<void()> onConfirmed) {
   SpriteManager::GetProfileFrame(UserDataManager::ProfileFrameID(), *img_ProfileFrame);
   txt_Level->SetText(std::to_string(level));
   go_RelicSlotOpen->SetActive(Table_Relic::Instance()->IsUnlockRelicSlotLevel(level));
-  ShowTeam();
+  ShowDeckHeroes();
 
   constexpr bool mergeEqualHeroes = true, mergeEqualRelics = true, isPassReward = false;
   rewardGrid->Initialize("R_Level_" + std::to_string(level), mergeEqualHeroes, mergeEqualRelics);
@@ -42,7 +42,7 @@ void UIPopup_LevelUp::OnEnter(int level, std::function<void()> onConfirmed) {
 }
 
 // Shows the heroes of the current deck.
-void UIPopup_LevelUp::ShowTeam() {
+void UIPopup_LevelUp::ShowDeckHeroes() {
   constexpr int firstStep = 1;
   size_t shownHeroCount = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) {

@@ -20,7 +20,7 @@ class UIPopup_LevelUp : public UIPopup<UIPopup_LevelUp> {
   void OnClick_SkipDelays() {
     if (!SkipDelays(Owner())) Close();
   }
-  void ShowTeam();
+  void ShowDeckHeroes();
 
   WIDGET(Image, img_Profile)
   WIDGET(Image, img_ProfileBG)

@@ -102,20 +102,21 @@ void UIPopup_RewardReceived::Destroy() {
     UIPopup_RewardReceived* popup = Open(std::move(waitingRewards.rewards), std::move(waitingRewards.eventName),
                                          std::move(waitingRewards.endCallback));
     if (popup && waitingRewards.offersDouble) popup->SetActiveDoubleReward(true);
-    if (popup && !waitingRewards.scene.empty()) popup->SetScene(waitingRewards.scene);
+    if (popup && !waitingRewards.giftReplacementLayout.empty())
+      popup->ReplaceGiftWith(waitingRewards.giftReplacementLayout);
   }
 }
 
 void UIPopup_RewardReceived::SetActiveDoubleReward(bool active) {
   queue_.back().offersDouble = active;
-  const bool isShownNow = queue_.size() == 1;
-  if (isShownNow) go_IngredientDouble->SetActive(active);
+  const bool isShowingTheseRewards = queue_.size() == 1;
+  if (isShowingTheseRewards) go_IngredientDouble->SetActive(active);
 }
 
-void UIPopup_RewardReceived::SetScene(const std::string& layout) {
-  queue_.back().scene = layout;
-  const bool isShownNow = queue_.size() == 1;
-  if (!isShownNow) return;
+void UIPopup_RewardReceived::ReplaceGiftWith(const std::string& layout) {
+  queue_.back().giftReplacementLayout = layout;
+  const bool isShowingTheseRewards = queue_.size() == 1;
+  if (!isShowingTheseRewards) return;
   CreateObject(layout, *Gift->Parent()).SetIndex(Gift->Index());
   Gift->SetActive(false);
 }

@@ -20,7 +20,7 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
 
   // Sets whether the player can watch an advert to double the newest rewards.
   void SetActiveDoubleReward(bool active);
-  void SetScene(const std::string& layout);  // shows this layout above the newest rewards, instead of a gift
+  void ReplaceGiftWith(const std::string& layout);  // shows this layout above the newest rewards, instead of a gift
   // Plays the opening animation again. Must be called when a hidden popup becomes visible again.
   void ActiveAnimation();
 
@@ -29,8 +29,8 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
     RewardLists rewards;
     std::string eventName;
     std::function<void()> endCallback;
-    bool offersDouble = false;  // set by SetActiveDoubleReward
-    std::string scene;          // set by SetScene
+    bool offersDouble = false;          // set by SetActiveDoubleReward
+    std::string giftReplacementLayout;  // set by ReplaceGiftWith
   };
   void Show();
   void OnClick_Confirm() { Close(); }

@@ -17,7 +17,7 @@ static constexpr bool includeHidden = true;
 
 void UIPopup_Advert::OnEnter(float seconds, std::function<void(bool isRewardEarned)> onClosed) {
   onClosed_ = std::move(onClosed);
-  duration_ = seconds;
+  advertSeconds_ = seconds;
   previousTimeScale_ = std::exchange(GetWorld().time.scale, 0.f);
   const size_t watchedAdvertCount = size_t(std::max(0, UserDataManager::UserStatData.showRVCount));
   if (!videos.empty()) {
@@ -25,7 +25,7 @@ void UIPopup_Advert::OnEnter(float seconds, std::function<void(bool isRewardEarn
     ShowDishInVideo(video);
     videoPlayer_ = video.Get<ClipPlayer>();
   }
-  SetPromptVisible(false);
+  SetLeavePromptVisible(false);
 }
 
 // If the video has widgets for a dish, shows a dish of the current chapter in them.
@@ -44,30 +44,31 @@ void UIPopup_Advert::ShowDishInVideo(Object& video) {
 }
 
 void UIPopup_Advert::Frame(float) {
-  if (isPromptOpen_) return;
-  elapsedTime_ += GetWorld().time.realFrameSeconds;
-  Fill->fillRatio = duration_ > 0 ? elapsedTime_ / duration_ : 1;
-  txt_Time->SetText(FormatText(Translate("Desc_Advert_Time"), int(std::ceil(std::max(0.f, duration_ - elapsedTime_)))));
-  if (elapsedTime_ >= duration_) Dismiss();
+  if (isLeavePromptOpen_) return;
+  elapsedSeconds_ += GetWorld().time.realFrameSeconds;
+  Fill->fillRatio = advertSeconds_ > 0 ? elapsedSeconds_ / advertSeconds_ : 1;
+  txt_Time->SetText(
+      FormatText(Translate("Desc_Advert_Time"), int(std::ceil(std::max(0.f, advertSeconds_ - elapsedSeconds_)))));
+  if (elapsedSeconds_ >= advertSeconds_) Dismiss();
 }
 
-void UIPopup_Advert::SetPromptVisible(bool isVisible) {
-  isPromptOpen_ = isVisible;
-  wasPrompted_ |= isVisible;
+void UIPopup_Advert::SetLeavePromptVisible(bool isVisible) {
+  isLeavePromptOpen_ = isVisible;
+  wasLeavePromptShown_ |= isVisible;
   Question->SetActive(isVisible);
   Leave->SetActive(!isVisible);
-  if (videoPlayer_ && duration_ > 0)
-    videoPlayer_->speed = isVisible ? 0 : videoPlayer_->GetCurrentClip()->length / duration_;
+  if (videoPlayer_ && advertSeconds_ > 0)
+    videoPlayer_->speed = isVisible ? 0 : videoPlayer_->GetCurrentClip()->length / advertSeconds_;
 }
 
 void UIPopup_Advert::Close() {
-  const bool hasSeenPrompt = wasPrompted_;
-  if (isPromptOpen_)
-    SetPromptVisible(false);
-  else if (hasSeenPrompt)
+  const bool hasSeenLeavePrompt = wasLeavePromptShown_;
+  if (isLeavePromptOpen_)
+    SetLeavePromptVisible(false);
+  else if (hasSeenLeavePrompt)
     OnClick_Leave();
   else
-    SetPromptVisible(true);
+    SetLeavePromptVisible(true);
 }
 
 void UIPopup_Advert::OnClick_Leave() {

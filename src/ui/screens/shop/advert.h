@@ -25,9 +25,9 @@ class UIPopup_Advert : public UIPopup<UIPopup_Advert> {
 
  private:
   void ShowDishInVideo(Object& video);
-  void SetPromptVisible(bool isVisible);
+  void SetLeavePromptVisible(bool isVisible);
   void OnClick_Leave();
-  void OnClick_Stay() { SetPromptVisible(false); }
+  void OnClick_Stay() { SetLeavePromptVisible(false); }
   WIDGET(Object, Video)
   WIDGET(Image, Fill)
   WIDGET(Label, txt_Time)
@@ -37,8 +37,8 @@ class UIPopup_Advert : public UIPopup<UIPopup_Advert> {
 
   std::function<void(bool isRewardEarned)> onClosed_;
   Handle<ClipPlayer> videoPlayer_;
-  float elapsedTime_ = 0, duration_ = 0;  // real seconds
-  float previousTimeScale_ = 1;           // restored when the popup closes
-  bool isPromptOpen_ = false;             // the question whether the player really wants to leave
-  bool wasPrompted_ = false, hasLeft_ = false;
+  float elapsedSeconds_ = 0, advertSeconds_ = 0;  // real seconds
+  float previousTimeScale_ = 1;                   // restored when the popup closes
+  bool isLeavePromptOpen_ = false;                // the question whether the player really wants to leave
+  bool wasLeavePromptShown_ = false, hasLeft_ = false;
 };

@@ -187,10 +187,10 @@ void UIPopup_HeroRecruit_Special::OnClick_Pity() {
 
 void UIPopup_HeroRecruit_Special::OnClick_Recruit() {
   if (isAnimationRunning_) return;
-  const std::optional<SpecialRecruitResult> pick = RecruitSpecial(selectedMultiplier_);
-  if (!pick) return;
-  if (pick->isNew) newHeroes_.push_back(pick->hero);
-  Start(ShowPick(*pick));
+  const std::optional<SpecialRecruitResult> recruitResult = RecruitSpecial(selectedMultiplier_);
+  if (!recruitResult) return;
+  if (recruitResult->isNew) newHeroes_.push_back(recruitResult->hero);
+  Start(ShowRecruitedHero(*recruitResult));
 }
 
 void UIPopup_HeroRecruit_Special::OnClick_Retry() {
@@ -207,46 +207,46 @@ Routine UIPopup_HeroRecruit_Special::ShowReroll() {
   SetEnableTouch(true);
 }
 
-Routine UIPopup_HeroRecruit_Special::ShowPick(SpecialRecruitResult pick) {
+Routine UIPopup_HeroRecruit_Special::ShowRecruitedHero(SpecialRecruitResult recruitResult) {
   SetEnableTouch(false);
-  co_await PlaySpotlight(pick);
+  co_await PlaySpotlight(recruitResult);
   Shadow->SetActive(false);
-  UIAuditionHero& drawnSlot = slots[size_t(pick.heroNumber - 1)];
+  UIAuditionHero& drawnSlot = slots[size_t(recruitResult.heroNumber - 1)];
   drawnSlot.SetCover(false);
   drawnSlot.Cheer();
   SoundManager::ActiveSound(SoundType::OutGame_TADA);
-  const Tier tier = GetHeroTier(pick.hero);
+  const Tier tier = GetHeroTier(recruitResult.hero);
   const bool isLegend = tier == Tier::Legend;
   txt_CharacterName->SetText(isLegend ? Translate("CurrencyName_HeroPiece_Legend")
-                                      : Table_Character::Instance()->GetCharacterData(pick.hero)->Name());
-  txt_Gain->SetText(fmt::format("x{}", pick.cards));
+                                      : Table_Character::Instance()->GetCharacterData(recruitResult.hero)->Name());
+  txt_Gain->SetText(fmt::format("x{}", recruitResult.cards));
   go_NamePlate->SetActive(true);
   co_await RealSeconds(0.5f);
-  if (pick.isNew) {
+  if (recruitResult.isNew) {
     const std::string popup = "UIPopup_NewHeroInfo_" + Name(tier);
     const TableShopPriceData* row = ShopTable().GetTableShopPriceData("Hero_Special_01");
-    OpenPopup(popup, pick.hero, row ? row->PriceType : CurrencyType::HeroTicket_Crystal, std::function<void()>(),
-              pick.cards);
+    OpenPopup(popup, recruitResult.hero, row ? row->PriceType : CurrencyType::HeroTicket_Crystal,
+              std::function<void()>(), recruitResult.cards);
     co_await Until([&popup] { return !IsPopupOpen(popup); });
   }
-  if (pick.isSoulStone) {  // the hero needs no more cards, so they became soul stones
+  if (recruitResult.isSoulStone) {  // the hero needs no more cards, so they became soul stones
     const CurrencyType stone = Function::GetHeroPice(tier);
     drawnSlot.ShowCurrency(stone);
     txt_CharacterName->SetText(Translate("CurrencyName_" + Name(stone)));
   }
   isTapped_ = false;
   co_await Until([this] { return isTapped_; });
-  if (pick.isLevelUp) UIPopup_HeroRecruit_Special_LevelUp::Open();
+  if (recruitResult.isLevelUp) UIPopup_HeroRecruit_Special_LevelUp::Open();
   SetSlot();
   SetEnableTouch(true);
 }
 
 // Covers the heroes and moves a spotlight from hero to hero. The spotlight stops at the drawn hero.
-Routine UIPopup_HeroRecruit_Special::PlaySpotlight(SpecialRecruitResult pick) {
+Routine UIPopup_HeroRecruit_Special::PlaySpotlight(SpecialRecruitResult recruitResult) {
   go_Question->SetActive(true);
   go_Skip->SetActive(!IsTutorialActive());
   isSkipped_ = false;
-  const size_t drawnSlot = size_t(pick.heroNumber - 1);
+  const size_t drawnSlot = size_t(recruitResult.heroNumber - 1);
   std::vector<size_t> coveredSlots;
   for (size_t i = 0; i < slots.size(); ++i) {
     const HeroRecruitSpecialData* offer = ShopData().GetHeroSpecialRecruitData(int(i) + 1);

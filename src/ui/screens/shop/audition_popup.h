@@ -36,8 +36,8 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
   void ShowBalances();
   void SetMultiplyRatio(float multiplier);  // shows how many cards the player gets with this multiplier
   void SetEnableTouch(bool enable);
-  Routine ShowPick(SpecialRecruitResult pick);
-  Routine PlaySpotlight(SpecialRecruitResult pick);
+  Routine ShowRecruitedHero(SpecialRecruitResult recruitResult);
+  Routine PlaySpotlight(SpecialRecruitResult recruitResult);
   Routine ShowReroll();
   void OnClick_Recruit();
   void OnClick_Retry();

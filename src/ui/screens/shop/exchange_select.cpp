@@ -38,8 +38,8 @@ void UIPopup_ExchangeSelect::OnEnter(int page, int exchangeNo, ExchangeCallback 
   page_ = page;
   exchangeNo_ = exchangeNo;
   onExchange_ = std::move(onExchange);
-  selected_ = {};
-  selectedCount_ = 1;
+  selectedItem_ = {};
+  exchangeCount_ = 1;
   if (!Table_Shop::Instance()->GetTableExchangeData(page, exchangeNo)) return Close();
   ShowItems();
   infiniteScroll->ScrollTo(0);
@@ -54,11 +54,11 @@ void UIPopup_ExchangeSelect::ShowItems() {
       items_.push_back({ExchangeItemData::currency, int(type)});
   for (const CharacterType hero : GetExchangeHeroes(page_, exchangeNo_))
     items_.push_back({ExchangeItemData::hero, int(hero)});
-  if (!Contains(items_, selected_)) selected_ = {};
+  if (!Contains(items_, selectedItem_)) selectedItem_ = {};
   infiniteScroll->Show(int(items_.size()), [this](Object& cell, int index) {
     const ExchangeItemData& item = items_[size_t(index)];
-    cell.Get<UIPopup_ExchangeSelect_Item>()->Show(item, item == selected_, [this, item] {
-      selected_ = item;
+    cell.Get<UIPopup_ExchangeSelect_Item>()->Show(item, item == selectedItem_, [this, item] {
+      selectedItem_ = item;
       infiniteScroll->Refresh();
       ShowSelected();
       SetExchangeCount();
@@ -69,8 +69,8 @@ void UIPopup_ExchangeSelect::ShowItems() {
 }
 
 void UIPopup_ExchangeSelect::ShowSelected() {
-  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(selected_.Hero());
-  const bool hasSelection = selected_.Type != ExchangeItemData::nothing;
+  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(selectedItem_.Hero());
+  const bool hasSelection = selectedItem_.Type != ExchangeItemData::nothing;
   img_Type->Owner().SetActive(hasSelection);
   txt_Name->Owner().SetActive(hasSelection);
   go_Info->SetActive(hero);
@@ -85,42 +85,43 @@ void UIPopup_ExchangeSelect::ShowSelected() {
   if (!hasSelection)
     return txt_Desc->SetKey(HasOnlyMaxedHeroes(page_, exchangeNo_) ? "Desc_ExchangeSelect_Full"
                                                                    : "Desc_ExchangeSelect");
-  const CurrencyType currency = CurrencyType(selected_.Index);
+  const CurrencyType currency = CurrencyType(selectedItem_.Index);
   img_Type->SetPicture(SpriteManager::GetSprite(currency));
   txt_Name->SetText(Translate("CurrencyName_" + Name(currency)));
   txt_Desc->SetText(Translate("CurrencyDesc_" + Name(currency)));
 }
 
 void UIPopup_ExchangeSelect::OnClick_Chosen() {
-  if (selected_.Hero() != CharacterType::None) UIPopup_HeroInfo::Open(selected_.Hero());
+  if (selectedItem_.Hero() != CharacterType::None) UIPopup_HeroInfo::Open(selectedItem_.Hero());
 }
 
 void UIPopup_ExchangeSelect::SetExchangeCount() {
   const TableExchangeData* row = Table_Shop::Instance()->GetTableExchangeData(page_, exchangeNo_);
   if (!row) return;
   const int maxCount = GetAffordableExchangeCount(page_, exchangeNo_);
-  selectedCount_ = std::min(std::max(selectedCount_, 1), maxCount);
-  txt_Number->SetText(std::to_string(selectedCount_));
-  Price->Show(row->PriceType, BigInteger(row->PriceValue) * std::max(selectedCount_, 1));
-  go_Prev->SetActive(selectedCount_ > 1);
-  go_Next->SetActive(selectedCount_ < maxCount);
-  const bool isReady = selectedCount_ > 0 && selected_.Type != ExchangeItemData::nothing;
+  exchangeCount_ = std::min(std::max(exchangeCount_, 1), maxCount);
+  txt_Number->SetText(std::to_string(exchangeCount_));
+  Price->Show(row->PriceType, BigInteger(row->PriceValue) * std::max(exchangeCount_, 1));
+  go_Prev->SetActive(exchangeCount_ > 1);
+  go_Next->SetActive(exchangeCount_ < maxCount);
+  const bool isReady = exchangeCount_ > 0 && selectedItem_.Type != ExchangeItemData::nothing;
   go_Button_Active->SetActive(isReady);
   go_Button_Deactive->SetActive(!isReady);
 }
 
 void UIPopup_ExchangeSelect::OnClick_Prev() {
-  --selectedCount_;
+  --exchangeCount_;
   SetExchangeCount();
 }
 
 void UIPopup_ExchangeSelect::OnClick_Next() {
-  ++selectedCount_;
+  ++exchangeCount_;
   SetExchangeCount();
 }
 
 void UIPopup_ExchangeSelect::OnClick_Exchange() {
-  if (selectedCount_ < 1 || selected_.Type == ExchangeItemData::nothing) return;
-  if (const ExchangeCallback onExchange = std::move(onExchange_)) onExchange(exchangeNo_, selected_, selectedCount_);
+  if (exchangeCount_ < 1 || selectedItem_.Type == ExchangeItemData::nothing) return;
+  if (const ExchangeCallback onExchange = std::move(onExchange_))
+    onExchange(exchangeNo_, selectedItem_, exchangeCount_);
   CloseIfOpen();
 }

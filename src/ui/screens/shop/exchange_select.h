@@ -55,8 +55,8 @@ class UIPopup_ExchangeSelect : public UIPopup<UIPopup_ExchangeSelect> {
   WIDGET(Object, go_Next)
   CLICKS(OnClick_Prev, OnClick_Next, OnClick_Exchange, OnClick_Chosen)
 
-  int page_ = 0, exchangeNo_ = 0, selectedCount_ = 1;
+  int page_ = 0, exchangeNo_ = 0, exchangeCount_ = 1;
   std::vector<ExchangeItemData> items_;
-  ExchangeItemData selected_;
+  ExchangeItemData selectedItem_;
   ExchangeCallback onExchange_;
 };

@@ -18,7 +18,7 @@ POPUP(UIPopup_ExchangeShop)
 static constexpr bool includeHidden = true;
 
 namespace {
-constexpr int selectionPage = 2, currencyPage = 3;
+constexpr int heroSelectionPage = 2, currencyPage = 3;
 const TableExchangeData* FindExchangeRow(int page, int no) {
   return Table_Shop::Instance()->GetTableExchangeData(page, no);
 }
@@ -36,7 +36,7 @@ CurrencyType GetRewardType(const TableExchangeData& row) {
 
 // ---- one exchange ----
 
-void UIExchangeRow::Refresh(bool isLocked, int exchangeCount) {
+void UIExchangeRow::Refresh(bool isExchangeRunning, int exchangeCount) {
   const TableExchangeData* row = FindExchangeRow(page, no);
   Owner().SetActive(row);
   if (!row) return;
@@ -45,8 +45,8 @@ void UIExchangeRow::Refresh(bool isLocked, int exchangeCount) {
   if (Rewards.size() > 1) Rewards[1].SetCurrency(row->RewardType02, BigInteger(row->RewardValue02) * exchangeCount);
   if (go_Full) go_Full->SetActive(HasOnlyMaxedHeroes(page, no));
 
-  go_Button->Owner().SetActive(!isLocked);
-  SetAffordable(go_Button->Owner(), CanPay());
+  go_Button->Owner().SetActive(!isExchangeRunning);
+  SetEnabledLook(go_Button->Owner(), CanPay());
   go_ButtonNoti->SetActive(CanPay());
 }
 
@@ -58,7 +58,7 @@ void UIPopup_ExchangeShop::Initialize() {
     Listen(*signal, [this] { RefreshPage(); });
   Listen(Box->event, [this](const ClipEvent& event) {
     if (event.name == "Exchange") OpenNewHeroPopup();
-    if (event.name == "ExchangeComplete" && !isRevealing_) EndExchange();
+    if (event.name == "ExchangeComplete" && !isNewHeroPopupOpen_) EndExchange();
   });
 }
 
@@ -69,13 +69,13 @@ void UIPopup_ExchangeShop::OnExit() {
 }
 
 void UIPopup_ExchangeShop::Close() {
-  if (!isLocked_) Dismiss();
+  if (!isExchangeRunning_) Dismiss();
 }
 
 void UIPopup_ExchangeShop::SetPage(int page) {
-  if (isLocked_) return;
-  if (page != curPage_) selectedCount_ = 1;
-  curPage_ = page;
+  if (isExchangeRunning_) return;
+  if (page != currentPage_) exchangeCount_ = 1;
+  currentPage_ = page;
   for (size_t i = 0; i < go_Pages.size(); ++i) {
     const bool isSelected = int(i) + 1 == page;
     go_Pages[i].SetActive(isSelected);
@@ -89,53 +89,54 @@ void UIPopup_ExchangeShop::SetPage(int page) {
 
 void UIPopup_ExchangeShop::RefreshPage() {
   const int maxCount = GetAffordableExchangeCount(currencyPage, 1);
-  if (!isLocked_) selectedCount_ = std::clamp(selectedCount_, 1, std::max(1, maxCount));
+  if (!isExchangeRunning_) exchangeCount_ = std::clamp(exchangeCount_, 1, std::max(1, maxCount));
   std::vector<bool> canPayOnPage(Tabs.size());
   for (UIExchangeRow* row : Owner().GetAllInTree<UIExchangeRow>(includeHidden)) {
-    if (row->page == curPage_) row->Refresh(isLocked_, row->page == currencyPage ? selectedCount_ : 1);
+    if (row->page == currentPage_) row->Refresh(isExchangeRunning_, row->page == currencyPage ? exchangeCount_ : 1);
     if (row->CanPay() && row->page <= int(canPayOnPage.size())) canPayOnPage[size_t(row->page - 1)] = true;
   }
   for (size_t i = 0; i < Tabs.size(); ++i) Tabs[i].Find("go_Noties")->SetActive(canPayOnPage[i]);
   txt_Surprise->SetKey(GetSurpriseTextKey());
-  txt_Count->SetText(std::to_string(selectedCount_));
-  go_Prev->SetActive(!isLocked_ && selectedCount_ > 1);
-  go_Next->SetActive(!isLocked_ && selectedCount_ < maxCount);
+  txt_Count->SetText(std::to_string(exchangeCount_));
+  go_Prev->SetActive(!isExchangeRunning_ && exchangeCount_ > 1);
+  go_Next->SetActive(!isExchangeRunning_ && exchangeCount_ < maxCount);
 }
 
 void UIPopup_ExchangeShop::OnClick_Prev() {
-  --selectedCount_;
+  --exchangeCount_;
   RefreshPage();
 }
 
 void UIPopup_ExchangeShop::OnClick_Next() {
-  ++selectedCount_;
+  ++exchangeCount_;
   RefreshPage();
 }
 
 void UIPopup_ExchangeShop::OnClick_Exchange(int exchangeNo) {
-  if (curPage_ != selectionPage)
-    return StartExchange(exchangeNo, curPage_ == currencyPage ? selectedCount_ : 1, CharacterType::None);
+  if (currentPage_ != heroSelectionPage)
+    return StartExchange(exchangeNo, currentPage_ == currencyPage ? exchangeCount_ : 1, CharacterType::None);
   if (UIPopup_ExchangeSelect::GetActive()) return;
-  UIPopup_ExchangeSelect::Open(curPage_, exchangeNo, [](int selectedNo, ExchangeItemData item, int count) {
+  UIPopup_ExchangeSelect::Open(currentPage_, exchangeNo, [](int selectedNo, ExchangeItemData item, int count) {
     UIPopup_ExchangeShop* shop = Instance();
-    if (shop && shop->curPage_ == selectionPage) shop->StartExchange(selectedNo, count, item.Hero());
+    if (shop && shop->currentPage_ == heroSelectionPage) shop->StartExchange(selectedNo, count, item.Hero());
   });
 }
 
 void UIPopup_ExchangeShop::StartExchange(int exchangeNo, int count, CharacterType selectedHero) {
-  const TableExchangeData* row = isLocked_ ? nullptr : FindExchangeRow(curPage_, exchangeNo);
+  const TableExchangeData* row = isExchangeRunning_ ? nullptr : FindExchangeRow(currentPage_, exchangeNo);
   if (!row) return;
-  isLocked_ = true;  // before the payment, because the payment calls RefreshPage, which would change selectedCount_
-  const std::optional<ExchangeResult> exchangeResult = Exchange(curPage_, exchangeNo, count, selectedHero);
+  // Before the payment, because the payment calls RefreshPage, which would change exchangeCount_.
+  isExchangeRunning_ = true;
+  const std::optional<ExchangeResult> exchangeResult = Exchange(currentPage_, exchangeNo, count, selectedHero);
   if (!exchangeResult) {
-    isLocked_ = false;
+    isExchangeRunning_ = false;
     return RefreshPage();
   }
   result_ = *exchangeResult;
   priceType_ = row->PriceType;
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(result_.hero);
-  if (result_.isNew && curPage_ != selectionPage) newHeroes_.push_back(result_.hero);
-  const bool isSelectedHero = hero && curPage_ == selectionPage;
+  if (result_.isNew && currentPage_ != heroSelectionPage) newHeroes_.push_back(result_.hero);
+  const bool isSelectedHero = hero && currentPage_ == heroSelectionPage;
   const CurrencyType shownReward = isSelectedHero ? GetHeroCardType(hero->Tier) : GetRewardType(*row);
   ShowExchange(priceType_, shownReward, Function::MoneyFormatter::GetMoneyString(result_.amount, result_.currency));
   RefreshPage();
@@ -156,13 +157,13 @@ void UIPopup_ExchangeShop::OpenNewHeroPopup() {
               if (UIPopup_ExchangeShop* shop = Instance()) shop->EndExchange();
             }),
             result_.amount.ToInt(), result_.isNew);
-  isRevealing_ = IsPopupOpen(popup);
+  isNewHeroPopupOpen_ = IsPopupOpen(popup);
 }
 
 void UIPopup_ExchangeShop::EndExchange() {
   const ExchangeResult exchangeResult = std::exchange(result_, {});
-  isLocked_ = isRevealing_ = false;
-  SetPage(curPage_);
+  isExchangeRunning_ = isNewHeroPopupOpen_ = false;
+  SetPage(currentPage_);
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(exchangeResult.hero);
   constexpr bool grantRewards = false;     // the player already has them
   if (exchangeResult.isSoulStone && hero)  // the hero needed no more cards

@@ -11,7 +11,7 @@
 // One exchange: its price, its rewards, and the button that starts it.
 class UIExchangeRow : public UIPart {
  public:
-  void Refresh(bool isLocked, int count = 1);  // `count`: the number of exchanges
+  void Refresh(bool isExchangeRunning, int count = 1);  // `count`: the number of exchanges
   bool CanPay() const { return GetAffordableExchangeCount(page, no) > 0; }
 
   int page = 1, no = 1;
@@ -55,11 +55,11 @@ class UIPopup_ExchangeShop : public UIPopup<UIPopup_ExchangeShop> {
   WIDGET(Label, txt_Count)
   CLICKS(SetPage, OnClick_Exchange, OnClick_Prev, OnClick_Next)
 
-  int curPage_ = 1;
-  int selectedCount_ = 1;     // how often the exchange of page 3 is made at once
-  bool isLocked_ = false;     // an exchange is being animated
-  bool isRevealing_ = false;  // the popup that introduces the new hero is open
-  ExchangeResult result_;     // the result of the exchange that is being animated
+  int currentPage_ = 1;
+  int exchangeCount_ = 1;            // how often the exchange of page 3 is made at once
+  bool isExchangeRunning_ = false;   // an exchange is being animated
+  bool isNewHeroPopupOpen_ = false;  // the popup that introduces the new hero is open
+  ExchangeResult result_;            // the result of the exchange that is being animated
   CurrencyType priceType_ = CurrencyType::None;
   // New heroes from random exchanges. When the popup closes, the player gets offers for these heroes.
   std::vector<CharacterType> newHeroes_;

@@ -64,8 +64,8 @@ void UIPopup_HeroRecruit_GotchaTable_Item::UpdateData(const GotchaTableData& dat
   img_Ground->SetPicture("ui/tile-" + Name(tier));
   if (data.hero != CharacterType::None) {
     txt_Name->SetText(Table_Character::Instance()->GetCharacterData(data.hero)->Name());
-    constexpr int headOfHero = -2;
-    img_Icon->SetPicture(SpriteManager::GetCharacterSprite(data.hero, headOfHero));
+    constexpr int headOnly = -2;
+    img_Icon->SetPicture(SpriteManager::GetCharacterSprite(data.hero, headOnly));
   } else if (const TableRelicItemData* relic = Table_Relic::Instance()->GetRelicData(data.relic)) {
     txt_Name->SetText(relic->Name());
     img_Icon->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relic->RealID)));

@@ -28,7 +28,7 @@ constexpr float paused = 0, normalSpeed = 1;  // speeds of RecruitAnimation
 
 void UIPopup_HeroRecruitResult::Initialize() {
   Listen(RecruitAnimation().event, [this](const ClipEvent& event) {
-    const bool hasHeroesToIntroduce = introducedCount_ == 0 && !newHeroes_.empty();
+    const bool hasHeroesToIntroduce = introducedHeroCount_ == 0 && !newHeroes_.empty();
     if (event.name != "NewHero" || !hasHeroesToIntroduce) return;
     RecruitAnimation().speed = paused;
     OpenNewHeroPopup([this] { RecruitAnimation().speed = normalSpeed; });
@@ -41,7 +41,7 @@ void UIPopup_HeroRecruitResult::OnEnter(CurrencyType paidTicket, CurrencyType re
   paidTicket_ = paidTicket;
   newHeroes_ = std::move(newHeroes);
   allNewHeroes_.insert(allNewHeroes_.end(), newHeroes_.begin(), newHeroes_.end());
-  introducedCount_ = 0;
+  introducedHeroCount_ = 0;
   txt_Title->SetKey(GetRecruitTitleKey(recruit));
   txt_PitySystem->SetText(MakePityText(recruit));
   go_SilverBell->SetActive(recruit == Hero_Silver);
@@ -164,10 +164,10 @@ void UIPopup_HeroRecruitResult::ShowHeroesBesideBell(std::vector<CharacterType> 
 
 // Introduces all new heroes, each in his own popup. Then shows the cards and calls `onDone`.
 void UIPopup_HeroRecruitResult::OpenNewHeroPopup(std::function<void()> onDone) {
-  isIntroducing_ = introducedCount_ < newHeroes_.size();
-  m_content->SetActive(!isIntroducing_);
-  if (!isIntroducing_) return onDone();
-  const CharacterType hero = newHeroes_[introducedCount_++];
+  isNewHeroPopupOpen_ = introducedHeroCount_ < newHeroes_.size();
+  m_content->SetActive(!isNewHeroPopupOpen_);
+  if (!isNewHeroPopupOpen_) return onDone();
+  const CharacterType hero = newHeroes_[introducedHeroCount_++];
   const Handle<UIPopup_HeroRecruitResult> self = this;
   OpenPopup("UIPopup_NewHeroInfo_" + Name(GetHeroTier(hero)), hero, paidTicket_,
             std::function<void()>([self, onDone = std::move(onDone)] {
@@ -176,14 +176,14 @@ void UIPopup_HeroRecruitResult::OpenNewHeroPopup(std::function<void()> onDone) {
 }
 
 bool UIPopup_HeroRecruitResult::TrySkipAnimations() {
-  const bool areAllCardsShown = !skip_->IsActive();
+  const bool areAllCardsShown = !skipButton_->IsActive();
   if (areAllCardsShown) return false;
   OnClick_Skip();
   return true;
 }
 
 void UIPopup_HeroRecruitResult::OnClick_Skip() {
-  if (isIntroducing_) return;
+  if (isNewHeroPopupOpen_) return;
   RecruitAnimation().speed = paused;
   OpenNewHeroPopup([this] {
     RecruitAnimation().speed = normalSpeed;

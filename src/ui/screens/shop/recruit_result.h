@@ -38,12 +38,12 @@ class UIPopup_HeroRecruitResult : public UIPopup<UIPopup_HeroRecruitResult> {
   WIDGET(UIItem_Shop_Gotcha, m_slotItem_Silver)
   WIDGET(UIItem_Shop_Gotcha, m_slotItem_Gold)
   CLICKS(OnClick_Skip)
-  Widget<Object> skip_{this, "Skip"};  // covers the screen and gets all taps until all cards are shown
+  Widget<Object> skipButton_{this, "Skip"};  // covers the screen and gets all taps until all cards are shown
 
   CurrencyType paidTicket_ = CurrencyType::None;
   std::vector<CharacterType> newHeroes_;
   std::vector<CharacterType> allNewHeroes_;  // the new heroes of all recruitments since the popup was opened
   std::vector<Handle<Tween>> legendTweens_;  // enlarge the cards of legends; empty if there is only one card
-  size_t introducedCount_ = 0;               // how many of the newHeroes_ were introduced
-  bool isIntroducing_ = false;               // whether the popup of a new hero is open
+  size_t introducedHeroCount_ = 0;           // how many of the newHeroes_ were introduced
+  bool isNewHeroPopupOpen_ = false;          // whether the popup of a new hero is open
 };

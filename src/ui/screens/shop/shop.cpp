@@ -69,8 +69,8 @@ void UIOutGame_MenuPage_Shop::LateFrame(float) {
 }
 
 void UIOutGame_MenuPage_Shop::OnFocus(const std::string& shopID) {
-  constexpr bool direct = true;
-  UIOutGame_NavigatorController::Instance()->OnFocusMenu(menuType, direct);
+  constexpr bool skipAnimation = true;
+  UIOutGame_NavigatorController::Instance()->OnFocusMenu(menuType, skipAnimation);
   if (const UIItem_Shop_Package* package = GetPackageList(shopID)) ScrollTo(package);
 }
 
@@ -81,8 +81,8 @@ UIItem_Shop_Package* UIOutGame_MenuPage_Shop::GetPackageList(const std::string& 
 }
 
 void UIOutGame_MenuPage_Shop::OnFocus(ShopContent content) {
-  constexpr bool direct = true;
-  UIOutGame_NavigatorController::Instance()->OnFocusMenu(menuType, direct);
+  constexpr bool skipAnimation = true;
+  UIOutGame_NavigatorController::Instance()->OnFocusMenu(menuType, skipAnimation);
   for (const UIOutGame_Shop_Content* section : Owner().GetAllInTree<UIOutGame_Shop_Content>(includeHidden))
     if (section->content == content) return ScrollTo(section);
 }

@@ -53,7 +53,7 @@ int GetCurrentTimestamp() {
 
 // If the reward is a fully awakened hero, returns the type of soul stone that the player gets instead. Otherwise
 // returns None.
-CurrencyType GetSoulStoneOfSpareCards(CurrencyType rewardType, int rewardId) {
+CurrencyType GetSoulStoneForSpareCards(CurrencyType rewardType, int rewardId) {
   if (!Function::IsHero(rewardType)) return None;
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(CharacterType(rewardId));
   const bool needsNoCards = hero && UserDataManager::UserHeroData.IsFullyAwake(hero->CharacterType);
@@ -73,24 +73,24 @@ void EnterShopItems(const Object& screen) {
 
 void UIItem_Shop_Reward::OnCreated() {
   Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] {
-    if (Function::IsHero(type_)) Show(type_, entries_);
+    if (Function::IsHero(offeredType_)) Show(offeredType_, entries_);
   });
 }
 
 void UIItem_Shop_Reward::Show(CurrencyType type, const std::vector<BigInteger>& entries) {
-  type_ = type;
+  offeredType_ = type;
   entries_ = entries;
-  id_ = entries.empty() ? 0 : entries.front().ToInt();
-  const CurrencyType soulStone = GetSoulStoneOfSpareCards(type, id_);
+  heroOrRelicId_ = entries.empty() ? 0 : entries.front().ToInt();
+  const CurrencyType soulStone = GetSoulStoneForSpareCards(type, heroOrRelicId_);
   shownType_ = soulStone != None ? soulStone : Function::IsHero(type) ? Hero : Function::IsRelic(type) ? Relic : type;
   const CharacterData* hero =
-      shownType_ == Hero ? Table_Character::Instance()->GetCharacterData(CharacterType(id_)) : nullptr;
+      shownType_ == Hero ? Table_Character::Instance()->GetCharacterData(CharacterType(heroOrRelicId_)) : nullptr;
   const CharacterType heroType = hero ? hero->CharacterType : CharacterType::None;
   if (go_LevelNew) go_LevelNew->SetActive(hero && UserDataManager::UserHeroData.GetHeroCardLevel(heroType) < 1);
   if (Progress) Progress->Show(heroType);
   if (img_Ground)
     img_Ground->SetPicture(hero                  ? "ui/tile-" + Name(hero->Tier)
-                           : shownType_ == Relic ? "ui/tile-" + Name(Table_Relic::ConvertTier(id_))
+                           : shownType_ == Relic ? "ui/tile-" + Name(Table_Relic::ConvertTier(heroOrRelicId_))
                                                  : "ui/tile");
   if (shownType_ != Hero && shownType_ != Relic) {
     BigInteger sum;
@@ -99,14 +99,14 @@ void UIItem_Shop_Reward::Show(CurrencyType type, const std::vector<BigInteger>& 
   }
   if (hero) img_Currency->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, wholeHero));
   if (shownType_ == Relic)
-    if (const TableRelicItemData* relic = Table_Relic::Instance()->GetRelicData(id_))
+    if (const TableRelicItemData* relic = Table_Relic::Instance()->GetRelicData(heroOrRelicId_))
       img_Currency->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relic->RealID)));
   if (txt_Currency) txt_Currency->SetText(FormatText("x{0}", int(entries.size())));
 }
 
 void UIItem_Shop_Reward::OnClick_Currency() {
-  if (shownType_ == Hero) return (void)UIPopup_HeroInfo::Open(CharacterType(id_));
-  if (shownType_ == Relic) return (void)UIPopup_RelicInfo::Open(id_, tableRelic);
+  if (shownType_ == Hero) return (void)UIPopup_HeroInfo::Open(CharacterType(heroOrRelicId_));
+  if (shownType_ == Relic) return (void)UIPopup_RelicInfo::Open(heroOrRelicId_, tableRelic);
   UICurrency::OnClick_Currency();
 }
 
@@ -266,7 +266,7 @@ void UIItem_Shop_SlotItem_DailyShop::Refresh() {
                                   : nullptr;
   const TableRelicItemData* relic =
       Function::IsRelicCard(row->RewardType) ? Table_Relic::Instance()->GetRelicData(offer->SubRewardID) : nullptr;
-  const CurrencyType soulStone = GetSoulStoneOfSpareCards(row->RewardType, offer->SubRewardID);
+  const CurrencyType soulStone = GetSoulStoneForSpareCards(row->RewardType, offer->SubRewardID);
   txt_Name->SetText(soulStone != None ? Translate("CurrencyName_" + Name(soulStone))
                     : hero            ? hero->Name()
                     : relic           ? relic->Name()

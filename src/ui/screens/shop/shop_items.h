@@ -35,9 +35,9 @@ class UIItem_Shop_Reward : public UICurrency {
   OPTIONAL_WIDGET(UIHeroProgress, Progress)
   WIDGET(Image, img_Currency)
   OPTIONAL_WIDGET(Label, txt_Currency)
-  CurrencyType type_ = CurrencyType::None;       // the type in the offer
-  CurrencyType shownType_ = CurrencyType::None;  // Hero, Relic, or the type of a currency, such as a soul stone
-  int id_ = 0;                                   // ID of the hero or relic
+  CurrencyType offeredType_ = CurrencyType::None;  // the type in the offer
+  CurrencyType shownType_ = CurrencyType::None;    // Hero, Relic, or the type of a currency, such as a soul stone
+  int heroOrRelicId_ = 0;                          // ID of the hero or relic
   std::vector<BigInteger> entries_;
 };
 

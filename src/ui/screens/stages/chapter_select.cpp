@@ -130,7 +130,7 @@ void UIPopup_ChapterSelect::ScrollToItem(int index) {
 }
 
 void UIPopup_ChapterSelect::RefreshNoti() {
-  if (selected_) info->Refresh();
+  if (selectedItem_) info->Refresh();
   for (UIPopup_ChapterSelect_Item* item : items_) item->Refresh();
 }
 
@@ -143,15 +143,15 @@ UIPopup_ChapterSelect_Item* UIPopup_ChapterSelect::GetChapterItem(int chapter) c
 // Shows the details of a chapter below its card. A second tap on the card hides them.
 void UIPopup_ChapterSelect::SelectItem(UIPopup_ChapterSelect_Item* item) {
   const bool isPlayable = item && Table_InGameStage::Instance()->IsPlayableChapterLevel(item->Chapter);
-  const bool isSecondTap = item == selected_;
-  selected_ = isPlayable && !isSecondTap ? item : nullptr;
+  const bool isSecondTap = item == selectedItem_;
+  selectedItem_ = isPlayable && !isSecondTap ? item : nullptr;
   info->Owner().SetActive(false);
-  if (!selected_) return;
+  if (!selectedItem_) return;
   constexpr int lastIndex = -1;
   info->Owner().SetIndex(lastIndex);  // so that the details don't count in the index of the card
-  info->Owner().SetIndex(selected_->Owner().Index() + 1);
+  info->Owner().SetIndex(selectedItem_->Owner().Index() + 1);
   info->Owner().SetActive(true);  // plays the opening animation
-  info->Show(selected_->Chapter);
+  info->Show(selectedItem_->Chapter);
   Scrollrect->ScrollSmoothlyTo(Scrollrect->GetPositionFor(*Box::Find(info->Owner())));
 }
 

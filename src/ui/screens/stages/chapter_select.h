@@ -64,7 +64,7 @@ class UIPopup_ChapterSelect : public UIPopup<UIPopup_ChapterSelect> {
   void ScrollToItem(int index);                                   // the index of a card, from 0
   UIPopup_ChapterSelect_Item* GetChapterItem(int chapter) const;  // null if the chapter has no card
   UIPopup_ChapterSelect_Info& Info() const { return *info; }
-  bool ActiveInfoPopup() const { return selected_ != nullptr; }
+  bool ActiveInfoPopup() const { return selectedItem_ != nullptr; }
 
  private:
   void SelectItem(UIPopup_ChapterSelect_Item* item);
@@ -73,7 +73,7 @@ class UIPopup_ChapterSelect : public UIPopup<UIPopup_ChapterSelect> {
   WIDGET(UIPopup_ChapterSelect_Info, info)
   CLICKS(OnRelease)
   std::vector<UIPopup_ChapterSelect_Item*> items_;  // in the order of the chapters
-  UIPopup_ChapterSelect_Item* selected_ = nullptr;
+  UIPopup_ChapterSelect_Item* selectedItem_ = nullptr;
 };
 
 // The popup that presents a newly unlocked chapter, with its diner and its last stage.

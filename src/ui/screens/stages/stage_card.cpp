@@ -68,6 +68,6 @@ void UIPopup_StageList_ListItem::Show(int chapter, int stage) {
   go_PerfectClear->SetActive(isPerfect);
 }
 
-void UIPopup_StageList_ListItem::SetDistance(float distance) {
+void UIPopup_StageList_ListItem::SetDistanceFromCenter(float distance) {
   tr_Content->SetScale(1 - 0.2f * std::min(distance, 1.f));
 }

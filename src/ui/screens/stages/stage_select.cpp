@@ -94,7 +94,7 @@ void UIPopup_StageSelect::LateFrame(float) {
   infiniteScroll->ForEachRow([&](Object& card, int) {
     const Rect cardArea = Box::Find(card)->CanvasArea();
     const float distanceFromCenter = std::abs(cardArea.Center().x - listCenter);
-    card.Get<UIPopup_StageList_ListItem>()->SetDistance(distanceFromCenter / cardArea.Size().x);
+    card.Get<UIPopup_StageList_ListItem>()->SetDistanceFromCenter(distanceFromCenter / cardArea.Size().x);
   });
 }
 
@@ -127,7 +127,7 @@ void UIPopup_StageSelect::RefreshStageInfo() {
   const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(CurrentSelectChapter, stage);
   txt_StageTitle->SetText(row ? row->Name() : "");
   SetStageReward();
-  SetMarkers();
+  ShowChestMarkers();
 }
 
 void UIPopup_StageSelect::SetStageReward() {
@@ -174,27 +174,27 @@ void UIPopup_StageSelect::ClaimChests() const {
 }
 
 // Shows the best claimable chest of the earlier stages on the left, and the best one of the later stages on the right.
-void UIPopup_StageSelect::SetMarkers() {
+void UIPopup_StageSelect::ShowChestMarkers() {
   const int currentStage = CurrentSelectStage();
-  size_t bestChestOnLeft = 0, bestChestOnRight = 0;  // 0: no chest, 1: the first of the chestKinds, and so on
+  size_t bestChestNoOnLeft = 0, bestChestNoOnRight = 0;  // 0: no chest, 1: the first of the chestKinds, and so on
   for (int stage = 1; stage <= Function::GetStageCount(); ++stage)
     for (size_t i = 0; i < chestKinds.size(); ++i)
       if (stage != currentStage && CanClaimChest(CurrentSelectChapter, stage, chestKinds[i])) {
-        size_t& bestChest = stage < currentStage ? bestChestOnLeft : bestChestOnRight;
-        bestChest = std::max(bestChest, i + 1);
+        size_t& bestChestNo = stage < currentStage ? bestChestNoOnLeft : bestChestNoOnRight;
+        bestChestNo = std::max(bestChestNo, i + 1);
       }
-  const auto showMarker = [](const auto& marker, size_t bestChest) {
-    marker[0].SetActive(bestChest > 0);
-    for (size_t chest = 1; chest <= chestKinds.size(); ++chest) marker[chest].SetActive(chest == bestChest);
+  const auto showMarker = [](const auto& marker, size_t bestChestNo) {
+    marker[0].SetActive(bestChestNo > 0);
+    for (size_t chest = 1; chest <= chestKinds.size(); ++chest) marker[chest].SetActive(chest == bestChestNo);
   };
-  showMarker(go_StageReward_Prev, bestChestOnLeft);
-  showMarker(go_StageReward_Next, bestChestOnRight);
+  showMarker(go_StageReward_Prev, bestChestNoOnLeft);
+  showMarker(go_StageReward_Next, bestChestNoOnRight);
 }
 
-void UIPopup_StageSelect::OnClick_Prev() { MoveToChest(-1); }
-void UIPopup_StageSelect::OnClick_Next() { MoveToChest(1); }
+void UIPopup_StageSelect::OnClick_Prev() { MoveToStageWithChest(-1); }
+void UIPopup_StageSelect::OnClick_Next() { MoveToStageWithChest(1); }
 
-void UIPopup_StageSelect::MoveToChest(int direction) {
+void UIPopup_StageSelect::MoveToStageWithChest(int direction) {
   for (int stage = CurrentSelectStage() + direction; stage >= 1 && stage <= Function::GetStageCount();
        stage += direction)
     for (const UserEventType kind : chestKinds)
@@ -236,5 +236,5 @@ void UIPopup_StageSelect::OnClick_Sweep() {
   UIPopup_RewardReceived* rewardPopup = UIPopup_RewardReceived::Instance();
   if (!rewardPopup) return;
   rewardPopup->SetActiveDoubleReward(true);
-  rewardPopup->SetScene("layouts/cells/sweep-scene");
+  rewardPopup->ReplaceGiftWith("layouts/cells/sweep-scene");
 }

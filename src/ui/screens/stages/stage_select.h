@@ -42,9 +42,9 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   void RefreshStageInfo();
   void SetStageReward();
   void ClaimChests() const;
-  void SetMarkers();
+  void ShowChestMarkers();
   // Moves to the nearest stage with a chest to claim. `direction` is -1 for left and 1 for right.
-  void MoveToChest(int direction);
+  void MoveToStageWithChest(int direction);
   void OnClick_Prev();
   void OnClick_Next();
   void OnClick_Start();
