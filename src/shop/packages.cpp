@@ -184,8 +184,9 @@ bool BuyPackage(const std::string& shopID) {
   const BigInteger* heroId = package.RewardDictionary.Find(Hero);
   const bool isHeroUnknown = heroId && !Table_Character::Instance()->GetCharacterData(CharacterType(heroId->ToInt()));
   if (isHeroUnknown) return false;
-  const bool costsNothing = package.PriceType == InApp || package.PriceType == Free;
-  const bool isPaid = costsNothing || ResourceData().UseCurrency(package.PriceType, package.Price, "S_Pkg_" + shopID);
+  const bool needsNoCurrency = package.PriceType == InApp || package.PriceType == Free;
+  const bool isPaid =
+      needsNoCurrency || ResourceData().UseCurrency(package.PriceType, package.Price, "S_Pkg_" + shopID);
   if (!isPaid) return false;
   if (package.Refills()) UserDataManager::StartShopCooldown(shopID, package.Cooltime);
   PurchaseInApp(ShopTable().GetInAppProduct_ShopID(shopID));
