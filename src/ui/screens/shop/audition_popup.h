@@ -2,7 +2,7 @@
 // After that, the player can draw a second hero.
 #pragma once
 
-#include "shop/special_recruit.h"
+#include "shop/hero_audition.h"
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/cost.h"
 #include "ui/kit/amounts/gauges.h"

@@ -1,4 +1,4 @@
-#include "shop/special_recruit.h"
+#include "shop/hero_audition.h"
 
 #include <fmt/format.h>
 

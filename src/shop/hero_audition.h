@@ -1,5 +1,5 @@
-// The special recruit shows a board with three heroes. The player pays, and gets cards of one of these heroes at
-// random. After that, he can pay for a second hero of the same board, or for a new board.
+// The Hero Audition (`SpecialRecruit` in the code) shows a board with three heroes. The player pays, and gets cards of
+// one of these heroes at random. After that, he can pay for a second hero of the same board, or for a new board.
 #pragma once
 
 #include <optional>

@@ -1,4 +1,4 @@
-#include "battle/skills/special_parts.h"
+#include "battle/skills/uncommon_parts.h"
 
 #include <cmath>
 #include <limits>
