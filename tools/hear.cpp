@@ -256,7 +256,8 @@ int main(int count, char** arguments) {
   const std::vector<std::string> soundNames = Sound::Names();
   for (const std::string& name : names)
     if (!std::ranges::binary_search(soundNames, name))
-      Fail(fmt::format("there is no sound \"{}\"{}", name, SuggestName(name, {soundNames.begin(), soundNames.end()})));
+      Fail(fmt::format("there is no sound \"{}\"{}", name,
+                       GetSuggestionText(name, {soundNames.begin(), soundNames.end()})));
   if (names.empty()) names = soundNames;
   errors.ExitIfAny();
   if (const std::string error = folder.empty() ? "" : MakeFolder(folder); !error.empty())

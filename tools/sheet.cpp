@@ -61,7 +61,8 @@ Options ReadOptions(int count, char** arguments) {
     } else {
       const std::vector<std::string> artNames = GetArtNames();
       if (!word.starts_with("emoji/") && !FindArt(word))
-        Fail(fmt::format("there is no picture \"{}\"{}", word, SuggestName(word, {artNames.begin(), artNames.end()})));
+        Fail(fmt::format("there is no picture \"{}\"{}", word,
+                         GetSuggestionText(word, {artNames.begin(), artNames.end()})));
       options.names.emplace_back(word);
     }
   }

@@ -172,7 +172,7 @@ void BuildParticles(World& world, const Options& options) {
 void BuildArt(World& world, const Options& options) {
   const Picture& picture = Picture::Load(options.name);
   Object& object = world.Root().AddChild("Art");
-  const std::optional<ArtFigure> figure = FindFigure(options.name);
+  const std::optional<ArtFigure> figure = ComposeFigure(options.name);
   if (figure && figure->layers.size() > 1 && options.name.find('#') == std::string::npos) {
     object.Add<Figure>([&](Figure& part) { part.figure = options.name; });
     if (!options.clip.empty()) object.Add<ClipPlayer>([&](ClipPlayer& player) { player.clip = options.clip; });

@@ -49,7 +49,7 @@ std::vector<std::string_view> Split(std::string_view text, char separator) {
 }
 
 std::string GetCachedPackName(const AssetBundleManager::Pack& pack) { return pack.name + "-" + pack.hash; }
-std::string HashOf(const std::string& bytes) { return Sha256(bytes).substr(0, 32); }
+std::string HashOf(const std::string& bytes) { return GetSha256Hex(bytes).substr(0, 32); }
 
 bool MatchesIndex(const AssetBundleManager::Pack& pack, const std::string& bytes) {
   return Crc32(bytes) == pack.crc && (pack.hash.empty() || HashOf(bytes) == pack.hash);

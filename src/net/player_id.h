@@ -4,4 +4,4 @@
 
 #include "engine/files/cipher.h"
 
-inline std::string GetPublicPlayerId(std::string_view key) { return Sha256(key).substr(0, 20); }
+inline std::string GetPublicPlayerId(std::string_view key) { return GetSha256Hex(key).substr(0, 20); }

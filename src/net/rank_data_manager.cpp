@@ -28,11 +28,11 @@ namespace {
 constexpr float listCacheSeconds = 60, ownRankCacheSeconds = 120;  // real seconds for which a response is used again
 constexpr int maxPointsPerRequest = 600'000;                       // rift points that a server accepts in one request
 constexpr StageType tower = StageType::Dungeon_InfinityTower;
-constexpr bool byMail = true;  // for RiftResult::Claim
+constexpr bool isSentByMail = true;  // for RiftResult::Claim
 UserRiftData& Rift() { return UserDataManager::UserRiftData; }
 
 const bool areHooksSet = [] {
-  localLeaderboards = LocalLeaderboards::HandleRequest;
+  respondToLeaderboardRequest = LocalLeaderboards::HandleRequest;
   Hooks::Get().RequestRiftGetWeekState = [](int weekNo) {
     if (RankDataManager::IsInstance()) RankDataManager::Instance()->RequestRiftGetWeekState(weekNo);
   };
@@ -115,7 +115,7 @@ void GrantClaimsReceivedByServer(const RiftRankState& week) {
   const std::vector<RiftClaim> claims = Rift().ClaimList;  // a copy, because RiftResult::Claim changes the list
   for (const RiftClaim& claim : claims) {
     const bool hasServerReceivedClaim = claim.WeekNo > week.prevWeekNo;
-    if (hasServerReceivedClaim) RiftResult::Claim(claim.WeekNo, claim.Rank, claim.Score, week.weekNo, byMail);
+    if (hasServerReceivedClaim) RiftResult::Claim(claim.WeekNo, claim.Rank, claim.Score, week.weekNo, isSentByMail);
   }
 }
 
@@ -126,7 +126,7 @@ void ClaimOrSendLocalPoints(const RiftRankState& week) {
   if (rift.AlonePoint == 0 || rift.WeekNo == week.prevWeekNo) return;
   const bool isWeekOfPointsOver = rift.WeekNo > 0 && rift.WeekNo < week.weekNo, isNewWeekRunning = week.weekState == 1;
   if (isWeekOfPointsOver)
-    RiftResult::Claim(rift.WeekNo, rift.RiftRank, rift.RiftPoint, week.weekNo, byMail);
+    RiftResult::Claim(rift.WeekNo, rift.RiftRank, rift.RiftPoint, week.weekNo, isSentByMail);
   else if (isNewWeekRunning)
     rift.MoveLocalPointToUnsent(week.weekNo, maxPointsPerRequest);
 }

@@ -110,8 +110,8 @@ class RequestQueue : public Component {
     const std::string address = endpoint ? GetAddress(endpoint->server) : "";
     if (!endpoint || !Network::isConnected) return SetResponse(number, {}, false);
     if (address.empty()) {
-      const bool isLocal = localLeaderboards && IsLeaderboardRequest(*endpoint);
-      return SetResponse(number, {.text = isLocal ? localLeaderboards(endpoint->name, form) : ""}, false);
+      const bool isLocal = respondToLeaderboardRequest && IsLeaderboardRequest(*endpoint);
+      return SetResponse(number, {.text = isLocal ? respondToLeaderboardRequest(endpoint->name, form) : ""}, false);
     }
     noResponseSince_.try_emplace(endpoint->server, time.real);
     const auto onHttpResponse = [self = Handle(*this), number, server = endpoint->server](HttpResponse httpResponse) {

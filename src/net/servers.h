@@ -14,7 +14,8 @@
 //   ServerResponse response = co_await result;
 //
 // The settings contain the addresses of the servers (game_settings.h). Without an address nothing is sent, and
-// `localLeaderboards` responds to requests for leaderboards. Neither addresses nor the content of requests are logged.
+// `respondToLeaderboardRequest` responds to requests for leaderboards. Neither addresses nor the content of requests
+// are logged.
 //
 // A request may reach the server late, after newer requests. Such a request must not change anything. So before the
 // game changes a save, a device or an account on a server, it requests the present state. The response contains a
@@ -61,7 +62,7 @@ ServerResponse SendRequestAndWait(std::string_view endpointName, Http::Form form
 std::span<const Endpoint> Endpoints();  // all requests that the game can send
 
 // Responds to requests for leaderboards if the game has no server for them.
-inline std::function<std::string(std::string_view name, const Http::Form& form)> localLeaderboards;
+inline std::function<std::string(std::string_view name, const Http::Form& form)> respondToLeaderboardRequest;
 
 struct ServerRequest {
   const Endpoint& endpoint;

@@ -40,7 +40,7 @@ const std::string noPreviousOwner;
 
 // Returns the id that identifies an account in requests to the server.
 std::optional<std::string> GetEncryptedId(const SignInService& account) {
-  return account.IsLogin() ? NorvaneService::GetEncryptedAccountId(Sha256(account.account.id)) : std::nullopt;
+  return account.IsLogin() ? NorvaneService::GetEncryptedAccountId(GetSha256Hex(account.account.id)) : std::nullopt;
 }
 
 void SetLinkType(std::string_view type) {

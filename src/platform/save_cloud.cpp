@@ -74,7 +74,7 @@ HttpFile MakeUploadFile(const std::string& bytes) { return {"saveFile2", Norvane
 std::string Device::GetKey() {
   std::string deviceKey = Store::Get().GetText(deviceKeyEntry);
   const std::string computerId = ReadFile("/etc/machine-id").value_or("");
-  const std::string locationHash = Sha256(computerId + GetDataPath());
+  const std::string locationHash = GetSha256Hex(computerId + GetDataPath());
   const std::string storedHash = Store::Get().GetText(deviceLocationHashEntry);
   if (!deviceKey.empty() && storedHash == locationHash) return deviceKey;
   const bool wasFolderCopied = !storedHash.empty() && storedHash != locationHash;
@@ -166,7 +166,7 @@ std::optional<UserDataSaveCloud::SaveSnapshot> UserDataSaveCloud::MakeSnapshot()
   if (data.dataList.empty()) return {};
   std::string content;
   for (const UserDataServerInfo& part : data.dataList) content += part.data;
-  snapshot.contentHash = Sha256(content);
+  snapshot.contentHash = GetSha256Hex(content);
 
   // The latest snapshot has the highest `saveCount`.
   const int64_t maxKnownSaveCount =
@@ -257,7 +257,7 @@ void UserDataSaveCloud::Download(const std::string& userIndex, std::function<voi
     const LoadedSave noSnapshot{Outcome::Done};
     if (response.GetOutcome() == Outcome::Refused) return callback(noSnapshot);
     if (!bytes || bytes->empty()) return callback({Outcome::NoResponse});
-    const std::string hash = Sha256(*bytes).substr(0, hashLength);
+    const std::string hash = GetSha256Hex(*bytes).substr(0, hashLength);
     LoadedSave loadedSave = cloud->ReadSnapshot(*bytes);
     if (!loadedSave.save) {
       const bool isDamagedOnServer = damagedHash == hash;
@@ -324,7 +324,7 @@ Routine UserDataSaveCloud::Upload(int option, bool mustReplace, std::function<vo
     callback(activeDevice.hasResponse ? Outcome::Refused : Outcome::NoResponse);
     co_return;
   }
-  if (isForDevices) RememberSave(Sha256(snapshot->bytes).substr(0, hashLength), snapshot->data.saveCount);
+  if (isForDevices) RememberSave(GetSha256Hex(snapshot->bytes).substr(0, hashLength), snapshot->data.saveCount);
   Future<ServerResponse> uploadResponse;
   SendRequest("saveUserData", MakeUploadForm(snapshot->bytes, option, activeDevice.sequenceNumber), uploadResponse,
               MakeUploadFile(snapshot->bytes));
@@ -356,7 +356,7 @@ void UserDataSaveCloud::UploadBeforeExit() {
   const Device activeDevice(
       SendRequestAndWait("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, timeoutSeconds));
   if (!activeDevice.isThisDevice) return;
-  RememberSave(Sha256(snapshot->bytes).substr(0, hashLength), snapshot->data.saveCount);
+  RememberSave(GetSha256Hex(snapshot->bytes).substr(0, hashLength), snapshot->data.saveCount);
   const float remainingSeconds = timeoutSeconds - std::chrono::duration<float>(Clock::now() - startTime).count();
   const ServerResponse response =
       SendRequestAndWait("saveUserData", MakeUploadForm(snapshot->bytes, forOtherDevices, activeDevice.sequenceNumber),

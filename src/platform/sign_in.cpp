@@ -25,7 +25,7 @@ SignInService::Account GetComputerAccount() {
   if (!settings.Has(idSetting.name) && !settings.Add(idSetting.name, newId))
     return {.error = "settings can't be written"};
   const std::string id = settings.Value(idSetting);
-  const std::string accountName = "#" + Sha256(Sha256(id)).substr(0, 6);
+  const std::string accountName = "#" + GetSha256Hex(GetSha256Hex(id)).substr(0, 6);
   if (id.size() >= minIdLength) return {id, accountName};
   LogError("The setting \"{}\" is not used: it must have at least {} random letters, so that nobody can guess it",
            idSetting.name, minIdLength);

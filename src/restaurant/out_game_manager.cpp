@@ -33,8 +33,8 @@ void OutGameManager::LoadProcessComplete() {
   room_ = CreateObject(fmt::format("templates/restaurants/diner{}", chapter), Owner());
   if (OutGameStage* stage = room_->Get<OutGameStage>()) stage->Begin(chapter);
   roomLoaded.Emit();
-  entryPopups_.Stop();
-  entryPopups_ = Start(ShowEntryPopups());
+  entryPopupsRoutine_.Stop();
+  entryPopupsRoutine_ = Start(ShowEntryPopups());
   RequestRiftWeek();
 }
 
@@ -96,5 +96,5 @@ void OutGameManager::Clear() {
   isShowingEntryPopups_ = false;
   RemoveRoom();
   UserDataManager::UserRestaurantData.ClearNewFoodList();
-  entryPopups_.Stop();
+  entryPopupsRoutine_.Stop();
 }

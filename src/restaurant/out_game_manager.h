@@ -19,6 +19,6 @@ class OutGameManager : public SceneSingleton<OutGameManager> {
   Routine ShowEntryPopups();
   void RequestRiftWeek() const;
   Handle<Object> room_;  // the objects of the restaurant
-  RoutineHandle entryPopups_;
+  RoutineHandle entryPopupsRoutine_;
   bool isShowingEntryPopups_ = false;
 };

@@ -87,7 +87,7 @@ class MissingRowFinder {
 };
 }  // namespace
 
-std::string TableDataManager::FindMissingRow(const Tables& presentTables, const Tables& newTables) {
+std::string TableDataManager::GetMissingRowError(const Tables& presentTables, const Tables& newTables) {
   using Facility = TableRestaurantFacilityData;
   using Dungeon = TableDungeonData;
   return MissingRowFinder(presentTables, newTables)
@@ -157,7 +157,7 @@ std::string TableDataManager::FindError(const std::string& folder, const std::st
     if (const std::string error = GetEmptyListError(TableKind::All()[i], *presentTables[i], *newTables[i]);
         !error.empty())
       return error;
-  return FindMissingRow(presentTables, newTables);
+  return GetMissingRowError(presentTables, newTables);
 }
 
 void TableDataManager::Load() {

@@ -22,7 +22,7 @@ class TableDataManager : public SceneSingleton<TableDataManager> {
   // built-in tables if `presentFolder` is empty. Returns the first error, or "" if there is none.
   static std::string FindError(const std::string& folder, const std::string& presentFolder = "");
   // Describes a row that players may need, but that is missing in `newTables`. Returns "" if no such row is missing.
-  static std::string FindMissingRow(const Tables& presentTables, const Tables& newTables);
+  static std::string GetMissingRowError(const Tables& presentTables, const Tables& newTables);
 
   // Returns the folder of the downloaded asset pack, or "" if there is none. AssetBundleManager sets this function.
   static std::function<std::string()> getPackFolder;

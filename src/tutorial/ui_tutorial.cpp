@@ -100,7 +100,7 @@ void UITutorial::RaiseWidget() {
   if (!scroll || !scroll->IsEnabled()) return;
   const Box& widgetBox = *Box::Find(*raisedWidget_);
   const bool isInVisiblePart = scroll->GetBox().CanvasArea().Contains(widgetBox.CanvasArea().Center());
-  if (!isInVisiblePart) scroll->SetPosition(scroll->GetPositionFor(widgetBox));
+  if (!isInVisiblePart) scroll->SetPosition(scroll->GetScrollPositionToShow(widgetBox));
   disabledScroll_ = scroll;
   scroll->SetEnabled(false);
 }

@@ -169,7 +169,7 @@ TEST_F(Bonuses, IncreaseTheRewards) {
                          }},
                         {IG_Monster_Ingd, [] {
                            double sum = 0;
-                           for (const auto& [type, amounts] : StageRewards::RollSweep(1, 3))
+                           for (const auto& [type, amounts] : StageRewards::RollSweepRewards(1, 3))
                              if (Function::IsIngredient(type)) sum += amounts.front().ToDouble();
                            return sum;
                          }}};

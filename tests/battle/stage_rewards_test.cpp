@@ -54,7 +54,7 @@ TEST_F(StageRewardsTest, ContainAtLeastThePreviewOfEachStage) {
       if (preview.type == RiftStone) continue;  // the preview shows only "?"
       EXPECT_GE(GetReward(preview.type), preview.amount.ToDouble()) << row.Name() << ": " << Name(preview.type);
     }
-    for (const auto& [type, amounts] : StageRewards::RollSweep(row.Chapter, row.StageNo)) {
+    for (const auto& [type, amounts] : StageRewards::RollSweepRewards(row.Chapter, row.StageNo)) {
       const double sweepAmount = amounts.front().ToDouble();
       if (Function::IsIngredient(type) || type == Exp) {
         EXPECT_EQ(GetReward(type), sweepAmount) << row.Name() << ": " << Name(type);

@@ -102,21 +102,21 @@ TEST(Art, ErrorsAreReportedWithFileAndLine) {
 }
 
 TEST(Art, FiguresShareAndArrangeTheirLayers) {
-  const ArtFigure knight = *FindFigure("figure/Knight"), oni = *FindFigure("figure/Oni");
+  const ArtFigure knight = *ComposeFigure("figure/Knight"), oni = *ComposeFigure("figure/Oni");
   const auto layer = [](const ArtFigure& figure, std::string_view name) {
     for (const ArtFigure::Layer& layer : figure.layers)
       if (layer.name == name) return layer;
     return ArtFigure::Layer();
   };
   EXPECT_EQ(knight.layers[layer(knight, "tool").parent].name, "armR");
-  const auto getTool = [&](const char* hero) { return layer(*FindFigure(hero), "tool").picture; };
+  const auto getTool = [&](const char* hero) { return layer(*ComposeFigure(hero), "tool").picture; };
   EXPECT_EQ(getTool("figure/Gladiator"), getTool("figure/DragonKnight"));  // the same spear, stored once
   EXPECT_NE(layer(knight, "head").picture, layer(oni, "head").picture);
   EXPECT_EQ(layer(knight, "back").picture, "");
   EXPECT_TRUE(layer(knight, "lids").hidden);
   // The top of a mushroom is lower than that of a cactus, because their bodies have different anchors.
-  EXPECT_LT(layer(*FindFigure("figure/Normal_Mushroom"), "top").pivot.y,
-            layer(*FindFigure("figure/Normal_Cactus"), "top").pivot.y);
+  EXPECT_LT(layer(*ComposeFigure("figure/Normal_Mushroom"), "top").pivot.y,
+            layer(*ComposeFigure("figure/Normal_Cactus"), "top").pivot.y);
 }
 
 TEST(Figure, ClipsMoveItsLayers) {
@@ -232,7 +232,7 @@ TEST(Figure, UsesTheClipsOfTheNearestRecipe) {
 
 TEST(Art, ARimMovesWithTheLayersThatItSurrounds) {
   const TemporaryArt art(R"({"bright": {"use": "figure/hero", "rim": "#123456", "tool": "sword"}})", "rim-test");
-  const ArtFigure figure = *FindFigure("rim-test/bright");
+  const ArtFigure figure = *ComposeFigure("rim-test/bright");
   const auto findLayer = [&](std::string_view name) {
     for (size_t i = 0; i < figure.layers.size(); ++i)
       if (figure.layers[i].name == name) return int(i);

@@ -135,8 +135,8 @@ TEST_F(DrawTest, ShapesCoverTheirPixelsWithSmoothEdges) {
   Draw([&](Painter& painter) {
     painter.FillRect({{4, 4}, {20.5f, 20}}, {}, {255, 255, 255, 255});
     painter.DrawLine(std::vector<Vec2>{{30, 10}, {60, 10}}, 4, {}, red);
-    painter.DrawPart(GetWhitePicture(), std::vector<Vec2>{{0, 0}, {0.5f, 0}, {0.5f, 1}, {0, 1}},
-                     Matrix::Compose({40, 40}, 0, {4, 4}), {});
+    painter.DrawPicturePart(GetWhitePicture(), std::vector<Vec2>{{0, 0}, {0.5f, 0}, {0.5f, 1}, {0, 1}},
+                            Matrix::Compose({40, 40}, 0, {4, 4}), {});
   });
   EXPECT_THAT(GetPixel(4, 4), IsNear(Color{255, 255, 255, 255}));
   EXPECT_THAT(GetPixel(3, 10), IsNear(black));
@@ -148,8 +148,8 @@ TEST_F(DrawTest, ShapesCoverTheirPixelsWithSmoothEdges) {
 
   Draw([&](Painter& painter) {  // A shape that has shrunk to a point must not hide the shapes behind it.
     painter.FillRect(wholeScreen, {}, red);
-    painter.DrawPart(GetWhitePicture(), std::vector<Vec2>{{0.5f, 0.5f}, {0.5f, 0.5f}, {0.5f, 0.5f}}, MoveTo(32, 32),
-                     {});
+    painter.DrawPicturePart(GetWhitePicture(), std::vector<Vec2>{{0.5f, 0.5f}, {0.5f, 0.5f}, {0.5f, 0.5f}},
+                            MoveTo(32, 32), {});
   });
   EXPECT_THAT(GetPixel(60, 60), IsNear(red));
 

@@ -24,7 +24,7 @@ TEST(Coding, ChecksumsMatchKnownValues) {
   EXPECT_EQ(Crc16("123456789"), 19255);
   EXPECT_EQ(Crc16(""), 65535);
   EXPECT_EQ(Crc32("123456789"), 0xCBF43926);
-  EXPECT_EQ(Sha256("abc"), "ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad");
+  EXPECT_EQ(GetSha256Hex("abc"), "ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad");
 }
 
 TEST(Coding, Base64AcceptsOnlyItsStandardForm) {

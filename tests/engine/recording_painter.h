@@ -12,7 +12,7 @@ struct RecordingPainter : Painter {
   Vec2 ScreenSize() const override { return {}; }
   void SetView(const Matrix&) override {}
   const Matrix& View() const override { return view; }
-  void DrawPart(const Picture&, std::span<const Vec2>, const Matrix&, const PaintStyle&) override {}
+  void DrawPicturePart(const Picture&, std::span<const Vec2>, const Matrix&, const PaintStyle&) override {}
   void DrawStretched(const Picture&, const Rect&, const Matrix&, const PaintStyle&) override {}
   void DrawText(const TextLayout&, const TextStyle&, const Matrix&, float, const PaintStyle&) override {}
   void FillPolygon(std::span<const Vec2>, const Matrix&, Color) override {}

@@ -190,10 +190,10 @@ TEST_F(WidgetTest, ALabelMultipliesItsNumbers) {
   for (const auto& c : cases) {
     label.SetText(c.text);
     const Vec2 size = label.PreferredSize(0);
-    label.SetCountRatio(0.5f);
+    label.SetNumberFactor(0.5f);
     EXPECT_EQ(getShownText(), c.half);
     EXPECT_EQ(label.PreferredSize(0), size);  // the size is that of the original text
-    label.SetCountRatio(1);
+    label.SetNumberFactor(1);
     EXPECT_EQ(getShownText().size(), LayOutText(c.text, label.style).glyphs.size());
   }
 }
@@ -245,7 +245,7 @@ TEST_F(WidgetTest, PartialLayoutsEqualCompleteLayouts) {
         if (box) object.SetActive(!object.IsActive());
         break;
       case 5:
-        if (Object& parent = getAny(); box && !parent.IsSameOrBelow(object)) object.SetParent(parent);
+        if (Object& parent = getAny(); box && !parent.IsSameOrDescendantOf(object)) object.SetParent(parent);
         break;
       case 6: object.SetIndex(random.Int(0, 4)); break;
       case 7:
@@ -282,7 +282,7 @@ struct DrawingRecorder : Painter {
   void SetView(const Matrix& changed) override { view = changed; }
   const Matrix& View() const override { return view; }
   void Draw(const Picture&, const Matrix& transform, const PaintStyle& style) override { Record({}, transform, style); }
-  void DrawPart(const Picture&, std::span<const Vec2>, const Matrix&, const PaintStyle&) override {
+  void DrawPicturePart(const Picture&, std::span<const Vec2>, const Matrix&, const PaintStyle&) override {
     records.push_back("part");
   }
   void DrawStretched(const Picture&, const Rect& area, const Matrix& transform, const PaintStyle& style) override {
@@ -647,7 +647,7 @@ TEST_F(InputTest, AScrollViewFollowsDragsMovesOnAndReturnsFromItsEnd) {
   world.PlayFor(2);
   EXPECT_EQ(view.Position().y, 1);
 
-  view.SetPosition(view.GetPositionFor(*page.Find<Box>("b"), {0, 1}));
+  view.SetPosition(view.GetScrollPositionToShow(*page.Find<Box>("b"), {0, 1}));
   EXPECT_EQ(Area(page, "b"), "-50 -200 50 100");  // as near to the top as the end of the content allows
   view.SetEnabled(false);
   Send(down, {0, 0});

@@ -171,7 +171,7 @@ TEST_F(ServerUpdates, GrantNoRewardsBeforeTheAccountIsChecked) {
     if (!isSwitchCommand)
       servers.server.database.Query(
           "INSERT OR REPLACE INTO accounts (type, id, player) VALUES ('googleplayg', ?, ?)",
-          *NorvaneService::GetEncryptedAccountId(Sha256(SignInService::Get(LoginType::platform).account.id)),
+          *NorvaneService::GetEncryptedAccountId(GetSha256Hex(SignInService::Get(LoginType::platform).account.id)),
           otherPlayer);
     SendMail("1 2 30", true);
     CloseProgram();

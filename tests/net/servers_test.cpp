@@ -155,7 +155,7 @@ TEST_F(ServersTest, HandleAllEndpointsOfTheGame) {
     EXPECT_TRUE(serverEndpoints.contains(endpoint.name)) << endpoint.name;
     const bool isOfLeaderboards = endpoint.server == Server::Rift || endpoint.server == Server::Board;
     // Without a server, the game sends no profile.
-    if (isOfLeaderboards && endpoint.name != "updateuserinfo") localLeaderboards(endpoint.name, {});
+    if (isOfLeaderboards && endpoint.name != "updateuserinfo") respondToLeaderboardRequest(endpoint.name, {});
   }
   EXPECT_EQ(serverEndpoints.size(), Endpoints().size());
   EXPECT_THAT(reports, IsEmpty());

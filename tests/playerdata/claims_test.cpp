@@ -220,11 +220,11 @@ TEST_F(ClaimsTest, SweepGivesTheRewardsOfItsStage) {
   game.FillTable<Table_EarningGold>(R"({"InGameBattle_Gold": [
     {"Level": 1, "ChapterNo": 1, "StageNo": 1, "RewardType01": "Gold", "RewardCount01": "2"},
     {"Level": 2, "ChapterNo": 1, "StageNo": 2, "RewardType01": "Gold", "RewardCount01": "3"}]})");
-  EXPECT_EQ(ToText(StageRewards::RollSweep(1, 1)), "Exp:12 Ingd_1001:3 Food_1001:1 Gold:40");
+  EXPECT_EQ(ToText(StageRewards::RollSweepRewards(1, 1)), "Exp:12 Ingd_1001:3 Food_1001:1 Gold:40");
   Player::UserResourceData.AddCurrency(Food_1001, 1);
-  EXPECT_EQ(ToText(StageRewards::RollSweep(1, 1)), "Exp:12 Ingd_1001:3 Gold:40");
+  EXPECT_EQ(ToText(StageRewards::RollSweepRewards(1, 1)), "Exp:12 Ingd_1001:3 Gold:40");
 
-  RewardLists rewards = StageRewards::RollSweep(1, 2);
+  RewardLists rewards = StageRewards::RollSweepRewards(1, 2);
   BigInteger stones = 0;
   for (const CurrencyType stone : rewards.Keys())
     if (Function::IsStone(stone)) stones += rewards[stone].front(), rewards.erase(stone);
@@ -242,5 +242,5 @@ TEST_F(ClaimsTest, SweepGivesTheRewardsOfItsStage) {
   EXPECT_EQ(GetAmount(Gold) - gold, 190);
   EXPECT_FALSE(Player::IsClearStage(1, 2));
   EXPECT_EQ(Player::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::Sweep), 1);
-  EXPECT_THAT(StageRewards::RollSweep(9, 1), IsEmpty());
+  EXPECT_THAT(StageRewards::RollSweepRewards(9, 1), IsEmpty());
 }

@@ -124,7 +124,7 @@ TEST_F(RelicTest, OnlyUsableRelicsCanBeSelected) {
   relics.SwapDeck(1, 2, equipped);
   relics.SwapDeck(1, 3, small);  // this slot is locked
   RelicUpgradeSelection selection(relic);
-  EXPECT_THAT(selection.GetSelectableKeys(), ElementsAre(rare, hat, small, last));
+  EXPECT_THAT(selection.GetSelectableRelicKeys(), ElementsAre(rare, hat, small, last));
   selection.SelectUpgradeItem(epic);  // its tier is disabled at first
   selection.SelectUpgradeItem(equipped);
   EXPECT_FALSE(selection.CanUpgrade());
@@ -139,7 +139,7 @@ TEST_F(RelicTest, OnlyUsableRelicsCanBeSelected) {
   EXPECT_FALSE(selection.IsSelectItem(hat));
   selection.ToggleTier(Tier::Rare);
   EXPECT_FALSE(selection.CanUpgrade());
-  EXPECT_THAT(selection.GetSelectableKeys(), ElementsAre(hat, small, last));
+  EXPECT_THAT(selection.GetSelectableRelicKeys(), ElementsAre(hat, small, last));
   selection.SelectUntilMaxLevel();
   EXPECT_TRUE(selection.IsSelectItem(last));
   relics.RemoveRelicCount(1002002, 1);  // removes the equipped relic, which the player got first
@@ -208,8 +208,8 @@ TEST_F(RelicTest, LowerRelicsFillASlotTogether) {
   };
   const std::vector<int> rares = add(3, Rare), normals = add(9, Normal);
   RelicEvolution evolution(relic);
-  EXPECT_EQ(evolution.GetSelectableKeys()[0], epic);
-  EXPECT_EQ(evolution.GetSelectableKeys()[1], rares[0]);
+  EXPECT_EQ(evolution.GetSelectableRelicKeys()[0], epic);
+  EXPECT_EQ(evolution.GetSelectableRelicKeys()[1], rares[0]);
 
   // Two rare and three normal relics are worth one epic relic. The third rare relic replaces the normal ones.
   evolution.SelectEvolveItem(epic);

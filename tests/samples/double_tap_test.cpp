@@ -101,7 +101,7 @@ bool IsUncovered(const Button& button) {
     if (parent->Get<Scroll>()) widget = parent;
   const Box& box = *Box::Find(*widget);
   const TouchTarget* frontTarget = FindFrontTarget(box.ToScreen(box.Area().Center()));
-  return frontTarget && frontTarget->Owner().IsSameOrBelow(*widget);
+  return frontTarget && frontTarget->Owner().IsSameOrDescendantOf(*widget);
 }
 
 // The state of the game some frames after the first tap.
@@ -119,7 +119,7 @@ std::string Tap(World& world, Button& button, int secondFrame) {
   SceneChanger::Get().ChangeToBattle = [&](const BattleSetup&) { outcome.purchases += "to battle "; };
   SceneChanger::Get().ChangeToRestaurant = [&] { outcome.purchases += "home "; };
   for (Object* parent = &button.Owner(); parent; parent = parent->Parent())
-    if (Scroll* scroll = parent->Get<Scroll>()) scroll->SetPosition(scroll->GetPositionFor(button.GetBox()));
+    if (Scroll* scroll = parent->Get<Scroll>()) scroll->SetPosition(scroll->GetScrollPositionToShow(button.GetBox()));
   const Vec2 position = button.GetBox().ToScreen(button.GetBox().Area().Center());
   outcome.isReached = FindFrontTarget(position) == &button;
   const Handle<Button> tapped = button;

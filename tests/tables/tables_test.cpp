@@ -99,7 +99,7 @@ TEST(Tables, CanAddRowsButNotRemoveThem) {
       if (auto* found = dynamic_cast<Table*>(table.get())) {
         const Row lastRow = (found->*rows).back();
         (found->*rows).pop_back();
-        const std::string error = TableDataManager::FindMissingRow(presentTables, newTables);
+        const std::string error = TableDataManager::GetMissingRowError(presentTables, newTables);
         (found->*rows).push_back(lastRow);
         return error;
       }
@@ -123,7 +123,7 @@ TEST(Tables, CanAddRowsButNotRemoveThem) {
   EXPECT_EQ(findErrorWithout(&Table_Tips::Tips), "");
   for (const auto& table : newTables)
     if (auto* relics = dynamic_cast<Table_Relic*>(table.get())) relics->RelicInfo.push_back({.ID = 9999999});
-  EXPECT_EQ(TableDataManager::FindMissingRow(presentTables, newTables), "");
+  EXPECT_EQ(TableDataManager::GetMissingRowError(presentTables, newTables), "");
 }
 
 TEST(Tables, FindAchievementsByCategoryAndStep) {

@@ -62,7 +62,7 @@ void CheckStagePlan(const Curves& curves, const DataNode& node) {
   const auto schedule = curves.waveSchedules.find(plan.waveSchedule);
   if (schedule == curves.waveSchedules.end())
     return node.ReportError(fmt::format("there is no wave schedule \"{}\"{}", plan.waveSchedule,
-                                        SuggestName(plan.waveSchedule, GetKeys(curves.waveSchedules))));
+                                        GetSuggestionText(plan.waveSchedule, GetKeys(curves.waveSchedules))));
   int neededCount = 1;
   for (const Wave& wave : schedule->second)
     if (wave.monster <= WaveMember::Fourth) neededCount = std::max(neededCount, int(wave.monster));
@@ -134,7 +134,7 @@ void CheckReferences(const Curves& curves, const DataNode& root) {
     for (const DataNode& monster : *monsters)
       if (!curves.statProfiles.contains(std::string(monster.text)))
         monster.ReportError(fmt::format("there is no stat profile \"{}\"{}", monster.text,
-                                        SuggestName(monster.text, GetKeys(curves.statProfiles))));
+                                        GetSuggestionText(monster.text, GetKeys(curves.statProfiles))));
   if (const DataNode* habits = root.Find("habits"); habits && curves.habits.playHours.empty())
     habits->ReportError("the simulated players never play: \"playHours\" is empty");
 

@@ -130,12 +130,12 @@ void UpgradeRelics() {
     const UserRelicInfo& relic = *relics.GetUserRelicInfo(key);
     if (table.IsRelicMaxLevel(relic.Tier, relic.Lv)) {
       RelicEvolution evolution(key);
-      for (const int materialKey : evolution.GetSelectableKeys())
+      for (const int materialKey : evolution.GetSelectableRelicKeys())
         if (!evolution.GetEnableEvolve()) evolution.SelectEvolveItem(materialKey);
       if (evolution.GetEnableEvolve()) evolution.Evolve();
     } else {
       RelicUpgradeSelection selection(key);
-      for (const int materialKey : selection.GetSelectableKeys())
+      for (const int materialKey : selection.GetSelectableRelicKeys())
         if (!Contains(kinds, getKind(materialKey))) selection.SelectUpgradeItem(materialKey);
       if (selection.CanUpgrade()) selection.UpgradeRelic();
     }

@@ -70,13 +70,13 @@ void CheckMonster(std::string_view name, const std::string& map) {
 void CheckLayers() {
   std::set<std::string, std::less<>> layers;
   for (const std::string& name : GetArtNames())
-    if (const auto figure = name.starts_with("figure/") ? FindFigure(name) : std::nullopt)
+    if (const auto figure = name.starts_with("figure/") ? ComposeFigure(name) : std::nullopt)
       for (const ArtFigure::Layer& layer : figure->layers) layers.insert(layer.name);
   for (const std::string& name : FindAssetNames("clips/figure"))
     ForEachNode("clips/figure/" + name, [&](const DataNode& node) {
       if (node.key == "part" && !layers.contains(node.text))
         node.ReportError(fmt::format("no figure has the layer \"{}\"{}", node.text,
-                                     SuggestName(node.text, {layers.begin(), layers.end()})));
+                                     GetSuggestionText(node.text, {layers.begin(), layers.end()})));
     });
 }
 }  // namespace
@@ -96,7 +96,7 @@ void CheckClipNames() {
       const std::string clip = (node.text[0] == '#' ? name : "") + std::string(node.text);
       if (std::ranges::find(clips, clip) == clips.end())
         node.ReportError(
-            fmt::format("there is no clip \"{}\"{}", clip, SuggestName(clip, {clips.begin(), clips.end()})));
+            fmt::format("there is no clip \"{}\"{}", clip, GetSuggestionText(clip, {clips.begin(), clips.end()})));
     });
 }
 
@@ -128,7 +128,7 @@ void CheckClips() {
   const std::string miner = "figure/miner";
   for (const auto& monster : NamesOf(MonsterType{}).Entries()) {
     const std::string figure = fmt::format("figure/{}", monster.name);
-    if (monster.value <= 0 || !FindFigure(figure)) continue;  // missing pictures are reported by CheckPictures
+    if (monster.value <= 0 || !ComposeFigure(figure)) continue;  // missing pictures are reported by CheckPictures
     const bool isMiner = monster.name.find("MineWorker") != std::string_view::npos;
     const std::string& map = isMiner ? miner : FindClipSetName(figure);
     const ErrorLocation location(GetAssetPath(fmt::format("clips/{}", map)), 1);

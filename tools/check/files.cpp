@@ -93,7 +93,7 @@ class UseGraph {
       for (const auto& [usedFile, line] : useGraph)
         if (!std::ranges::binary_search(names, usedFile))
           LogError("{}:{}: there is no file \"{}\" to use{}", GetAssetPath(name), line, usedFile,
-                   SuggestName(usedFile, {names.begin(), names.end()}));
+                   GetSuggestionText(usedFile, {names.begin(), names.end()}));
     for (const auto& [name, useGraph] : files_) FindCycles(name);
   }
 

@@ -46,7 +46,7 @@ const struct {
     {"disabledPicture", CheckPicture},
     {"figure",
      [](const std::string& name) {
-       if (!FindFigure(name)) LogError("there is no figure \"{}\"", name);
+       if (!ComposeFigure(name)) LogError("there is no figure \"{}\"", name);
      }},
     {"clip", [](const std::string& name) { Clip::Load(name); }},
     {"criticalClip", [](const std::string& name) { Clip::Load(name); }},
@@ -83,7 +83,7 @@ void CheckLayerName(const DataNode& layer, bool isCollisionLayer) {
   if (!validNames.empty() && !layer.text.empty() && std::ranges::find(validNames, layer.text) == validNames.end() &&
       reportedNames.emplace(layer.text).second)
     layer.ReportError(fmt::format("there is no layer \"{}\"{}", layer.text,
-                                  SuggestName(layer.text, {validNames.begin(), validNames.end()})));
+                                  GetSuggestionText(layer.text, {validNames.begin(), validNames.end()})));
 }
 
 void CheckNames(const DataNode& node, const std::string& path) {
@@ -95,7 +95,7 @@ void CheckNames(const DataNode& node, const std::string& path) {
   for (const DataNode& child : node) {
     const ErrorLocation location(path, child.line);
     if (node.key == "videos") CheckFileExists("video", std::string(child.text));
-    if (node.key == "customerNoList" && !FindFigure(fmt::format("figure/Visitor_{}", child.text)))
+    if (node.key == "customerNoList" && !ComposeFigure(fmt::format("figure/Visitor_{}", child.text)))
       LogError("there is no guest {}: they are the pictures \"figure/Visitor_...\"", child.text);
   }
   if (const DataNode* layer = node.Find("layer")) CheckLayerName(*layer, node.key.ends_with("Collider"));

@@ -141,7 +141,7 @@ std::string Recording::ReportMelodyFigures() const {
     if (!file || !file->Root() || !Read(tune, *file->Root())) continue;
     const double end = (sound.end < 0 ? GetSeconds() : sound.end) - sound.start, tuneLength = double(Length(tune));
     std::map<std::string_view, std::vector<synth::MelodyNote>> parts;
-    for (const synth::MelodyNote& note : FindMelodies(tune, instruments)) parts[note.player].push_back(note);
+    for (const synth::MelodyNote& note : GetMelodyNotes(tune, instruments)) parts[note.player].push_back(note);
     for (const auto& [player, notes] : parts)
       for (size_t i = 0; i + 4 < notes.size(); ++i)
         if (const std::vector<int> figure = GetFigure(notes, i, 60 / tune.tempo * float(tune.beats)); !figure.empty())

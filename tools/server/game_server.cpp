@@ -247,7 +247,7 @@ std::string GameServer::GetOrAddPlayer(const Request& request, const char* field
 // The server refuses deleted players, because another device of theirs may not know it yet. Only the hash of a deleted
 // key is stored.
 bool GameServer::IsDeleted(const std::string& key) {
-  return !database.Query("SELECT 1 FROM deleted WHERE player = ?", Sha256(key)).empty();
+  return !database.Query("SELECT 1 FROM deleted WHERE player = ?", GetSha256Hex(key)).empty();
 }
 bool GameServer::IsKey(const std::string& key) { return HasKeyFormat(key) && !IsDeleted(key); }
 
@@ -374,7 +374,7 @@ std::string GameServer::deletePlatformUserID(const Request& request) {
   if (!HasKeyFormat(player)) return refused;
   const auto changed = database.Query("SELECT changed FROM players WHERE key = ?", player);
   if (!changed.empty() && request.IsOlderThan(changed[0][0])) return refused;
-  database.Query("INSERT OR IGNORE INTO deleted SELECT ? FROM players WHERE key = ?", Sha256(player), player);
+  database.Query("INSERT OR IGNORE INTO deleted SELECT ? FROM players WHERE key = ?", GetSha256Hex(player), player);
   for (const auto& column : database.Run("SELECT tables.name, columns.name FROM sqlite_schema AS tables "
                                          "JOIN pragma_table_info(tables.name) AS columns "
                                          "WHERE tables.type = 'table' AND columns.name IN ('player', 'UserKey')"))

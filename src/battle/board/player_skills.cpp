@@ -117,7 +117,7 @@ int InGameSkillController::GetRemainingUses(CurrencyType itemType) const {
   }
 }
 
-bool InGameSkillController::RequireUsableItem(CurrencyType itemType) const {
+bool InGameSkillController::CanUseItemOrShowReason(CurrencyType itemType) const {
   // InGameItem_Revive replaces a destroyed wall. All other items need a wall that still stands.
   const bool isWallDestroyed = Stage().Wall->IsReviveOffered(), needsDestroyedWall = itemType == InGameItem_Revive;
   if (GetRemainingUses(itemType) < 1 || isWallDestroyed != needsDestroyedWall) return false;
@@ -129,7 +129,7 @@ bool InGameSkillController::RequireUsableItem(CurrencyType itemType) const {
 }
 
 bool InGameSkillController::UseItem(CurrencyType itemType) {
-  if (!RequireUsableItem(itemType) || !UserDataManager::UserResourceData.UseCurrency(itemType, 1, "IG_ItemUse"))
+  if (!CanUseItemOrShowReason(itemType) || !UserDataManager::UserResourceData.UseCurrency(itemType, 1, "IG_ItemUse"))
     return false;
   const GameConfigManager& config = *GameConfigManager::Instance();
   HPController_Wall& wall = Stage().Wall->HP();

@@ -31,7 +31,7 @@ class InGameSkillController : public InGameStageObject {
   int RemainReviveCount = 0, RemainHealCount = 0, RemainDamageBuffCount = 0;  // how often each item can still be used
   int GetRemainingUses(CurrencyType itemType) const;
   // Returns whether the player can use the item now. If the item would have no effect, shows a message with the reason.
-  bool RequireUsableItem(CurrencyType itemType) const;
+  bool CanUseItemOrShowReason(CurrencyType itemType) const;
   // Uses one of the player's items. Returns false if this isn't possible. If the player has no such item, opens a popup
   // in which he can buy it.
   bool UseItem(CurrencyType itemType);

@@ -183,7 +183,7 @@ void SkillFunction_Copy::OnSkillEvent(const SkillFunction& part, SkillEvent even
                                       std::string_view clipEvent) {
   for (ProjectileRule& rule : rules) {
     if (hasEnded_ || !IsPlaying()) return;
-    const bool isFromPhase = rule.of && part.Owner().IsSameOrBelow(*rule.of);
+    const bool isFromPhase = rule.of && part.Owner().IsSameOrDescendantOf(*rule.of);
     const bool isClipEventWanted = rule.event.empty() || rule.event == clipEvent;
     if (rule.on != event || !isFromPhase || !isClipEventWanted) continue;
     if (rule.timesIndex) {

@@ -338,7 +338,7 @@ std::string ExplainUnknownName(std::string_view name, const DataType& type) {
   std::vector<std::string_view> names;
   if (type.names)
     for (const EnumNames::Entry& entry : type.names->Entries()) names.push_back(entry.name);
-  return fmt::format("there is no \"{}\"{}", name, SuggestName(name, names));
+  return fmt::format("there is no \"{}\"{}", name, GetSuggestionText(name, names));
 }
 
 bool ReadKey(void* key, const DataType& type, const DataNode& node, DataStyle style) {
@@ -437,7 +437,7 @@ bool ReadRecord(void* record, const DataType& type, const DataNode& node, DataSt
       if (style == DataStyle::Asset) {
         std::vector<std::string_view> names;
         for (const DataType::Field& field : fields) names.push_back(field.name);
-        member.ReportError(fmt::format("there is no field \"{}\"{}", member.key, SuggestName(member.key, names)));
+        member.ReportError(fmt::format("there is no field \"{}\"{}", member.key, GetSuggestionText(member.key, names)));
       }
       continue;
     }

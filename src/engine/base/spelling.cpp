@@ -29,7 +29,7 @@ size_t CountDifferences(std::string_view a, std::string_view b) {
 
 bool IsEqualIgnoringCase(std::string_view a, std::string_view b) { return std::ranges::equal(a, b, IsSameLetter); }
 
-std::string SuggestName(std::string_view word, const std::vector<std::string_view>& names) {
+std::string GetSuggestionText(std::string_view word, const std::vector<std::string_view>& names) {
   const size_t maxDifferences = 1 + word.size() / 3;
   size_t minDifferences = maxDifferences + 1;
   std::string_view mostSimilar;

@@ -9,4 +9,4 @@ bool IsEqualIgnoringCase(std::string_view a, std::string_view b);
 
 // Returns a text such as ": did you mean \"Knight\"?" with the most similar name. Returns "" if no name is similar to
 // `word`.
-std::string SuggestName(std::string_view word, const std::vector<std::string_view>& names);
+std::string GetSuggestionText(std::string_view word, const std::vector<std::string_view>& names);

@@ -68,13 +68,13 @@ struct CaseInsensitiveLess {
 };
 
 // All recipes of assets/art. The recipe "Knight" in the file figure/heroes.json has the name "figure/Knight".
-class RecipeStore {
+class ArtRecipeStore {
  public:
-  static RecipeStore& Get() {
-    static RecipeStore store;
+  static ArtRecipeStore& Get() {
+    static ArtRecipeStore store;
     return store;
   }
-  RecipeStore() {
+  ArtRecipeStore() {
     for (const std::string& name : FindAssetNames("art")) {
       const size_t slash = name.find('/');
       Add(DataFile::Load(AssetPath("art/" + name + ".json")), slash == std::string::npos ? "" : name.substr(0, slash));
@@ -145,7 +145,7 @@ std::string_view GetFolder(std::string_view name, std::string_view defaultFolder
 class RecipeComposer {
  public:
   explicit RecipeComposer(std::string_view name) {
-    if (const DataNode* node = RecipeStore::Get().Find(name)) Compose(*node, GetFolder(name), Context().outline);
+    if (const DataNode* node = ArtRecipeStore::Get().Find(name)) Compose(*node, GetFolder(name), Context().outline);
   }
   // Composes a recipe that is drawn inside another recipe. `outline` is the width of the outlines in the other recipe.
   RecipeComposer(const DataNode& node, std::string_view folder, float outline) { Compose(node, folder, outline); }
@@ -230,8 +230,8 @@ class RecipeComposer {
       for (const DataNode& member : node) members[member.key] = &member;
   }
   static const DataNode* FindRecipe(std::string_view name, std::string_view folder) {
-    if (name.find('/') != std::string_view::npos) return RecipeStore::Get().Find(name);
-    return RecipeStore::Get().Find(std::string(folder) + std::string(name));
+    if (name.find('/') != std::string_view::npos) return ArtRecipeStore::Get().Find(name);
+    return ArtRecipeStore::Get().Find(std::string(folder) + std::string(name));
   }
 
   int FindLayerIndex(std::string_view name, const DataNode& node) const {
@@ -477,7 +477,7 @@ class RecipeComposer {
     } else {
       usedColors_.insert(name);
       const auto found = context.colors.find(name);
-      const DataNode* value = found == context.colors.end() ? RecipeStore::Get().Color(name) : found->second;
+      const DataNode* value = found == context.colors.end() ? ArtRecipeStore::Get().Color(name) : found->second;
       if (!value || depth > 8) {
         node.ReportError(fmt::format("there is no colour \"{}\"", name));
         return {255, 0, 255, 255};
@@ -595,10 +595,10 @@ ArtSource MakeArtSource(const std::vector<const Layer*>& layers, const Rect& bou
 }  // namespace
 
 TemporaryArt::TemporaryArt(std::string text, const std::string& folder) {
-  RecipeStore::Get().Add(DataFile::Parse(std::move(text), folder), folder);
+  ArtRecipeStore::Get().Add(DataFile::Parse(std::move(text), folder), folder);
 }
 // Removes the temporary recipes by reading all recipes of assets/art again.
-TemporaryArt::~TemporaryArt() { RecipeStore::Get() = RecipeStore(); }
+TemporaryArt::~TemporaryArt() { ArtRecipeStore::Get() = ArtRecipeStore(); }
 
 std::optional<ArtSource> FindArt(std::string_view name) {
   const size_t separator = name.find('#');
@@ -651,11 +651,11 @@ std::optional<ArtSource> FindArt(std::string_view name) {
 
 std::vector<std::string> GetArtNames() {
   std::vector<std::string> names;
-  for (const auto& [name, recipe] : RecipeStore::Get().All()) names.push_back(name);
+  for (const auto& [name, recipe] : ArtRecipeStore::Get().All()) names.push_back(name);
   return names;
 }
 
-std::optional<ArtFigure> FindFigure(std::string_view figureName) {
+std::optional<ArtFigure> ComposeFigure(std::string_view figureName) {
   const RecipeComposer recipe(figureName);
   if (!recipe.IsFound()) return {};
   ArtFigure figure;
@@ -672,7 +672,7 @@ std::optional<ArtFigure> FindFigure(std::string_view figureName) {
         figureLayer.name.empty() ? std::string(figureName) : fmt::format("{}#{}", figureName, figureLayer.name);
     const ArtSource picture = MakeArtSource({&layer}, GetBounds({&layer}), layer.pivot);
     const std::string content = fmt::format("{} {} {}", picture.svg, picture.pivot.x, picture.pivot.y);
-    const auto firstWithSameContent = RecipeStore::Get().pictureNamesByContent.emplace(content, pictureName).first;
+    const auto firstWithSameContent = ArtRecipeStore::Get().pictureNamesByContent.emplace(content, pictureName).first;
     figureLayer.picture = firstWithSameContent->second;
   }
   return figure;
@@ -683,7 +683,7 @@ const std::string& FindClipSetName(std::string_view figureName) {
     const std::vector<std::string> names = FindAssetNames("clips");
     return std::set<std::string, CaseInsensitiveLess>(names.begin(), names.end());
   }();
-  auto& clipSetCache = RecipeStore::Get().clipSetsByFigure;
+  auto& clipSetCache = ArtRecipeStore::Get().clipSetsByFigure;
   if (const auto found = clipSetCache.find(figureName); found != clipSetCache.end()) return *found->second;
 
   static const std::string noClipSet;
@@ -691,7 +691,7 @@ const std::string& FindClipSetName(std::string_view figureName) {
   for (int depth = 0; depth < 8; ++depth) {
     if (const auto found = clipSetNames.find(recipeName); found != clipSetNames.end())
       return *(clipSetCache[std::string(figureName)] = &*found);
-    const DataNode* recipe = RecipeStore::Get().Find(recipeName);
+    const DataNode* recipe = ArtRecipeStore::Get().Find(recipeName);
     const DataNode* usedRecipe = recipe ? recipe->Find("use") : nullptr;
     if (!usedRecipe) break;
     const std::string_view folder = usedRecipe->text.find('/') == std::string_view::npos ? GetFolder(recipeName) : "";

@@ -21,7 +21,7 @@ struct ArtFigure {
 };
 
 // Returns nothing if there is no recipe with this name.
-std::optional<ArtFigure> FindFigure(std::string_view name);
+std::optional<ArtFigure> ComposeFigure(std::string_view name);
 
 // Returns the name of the figure's clip set, or "". A figure inherits the clip set of the recipe in its key `use`.
 const std::string& FindClipSetName(std::string_view figureName);

@@ -29,8 +29,8 @@ class Painter {
   virtual void Draw(const Picture& picture, const Matrix& transform, const PaintStyle& style = {}) = 0;
   // Draws a part of the picture, such as the filled part of a progress bar. `polygon` is convex. In it, (0, 0)
   // is the lower left of the picture and (1, 1) the upper right.
-  virtual void DrawPart(const Picture& picture, std::span<const Vec2> polygon, const Matrix& transform,
-                        const PaintStyle& style = {}) = 0;
+  virtual void DrawPicturePart(const Picture& picture, std::span<const Vec2> polygon, const Matrix& transform,
+                               const PaintStyle& style = {}) = 0;
   // Stretches the picture to a rectangle. The border of a nine-slice keeps its width.
   virtual void DrawStretched(const Picture& picture, const Rect& area, const Matrix& transform,
                              const PaintStyle& style = {}) = 0;

@@ -142,7 +142,8 @@ bool GpuTarget::Show(const PaintedFrame& frame) {
     if (hasFades) moveTo(int(&shape - frame.shapes.data()));
     PaintedShape next = shape;
     if (shape.picture < 0) next.picture = batchStyle.picture;  // Every page contains white pixels.
-    if (next.picture != batchStyle.picture || next.blend != batchStyle.blend || next.isSharp != batchStyle.isSharp)
+    if (next.picture != batchStyle.picture || next.blend != batchStyle.blend ||
+        next.isUnfiltered != batchStyle.isUnfiltered)
       DrawBatch(batchStyle);
     batchStyle = next;
     const int first = int(batchCorners_.size());
@@ -177,7 +178,7 @@ void GpuTarget::DrawBatch(const PaintedShape& batchStyle) {
   if (!batchIndices_.empty()) {
     SDL_Texture* texture = pages_[size_t(batchStyle.picture)].texture;
     SDL_SetTextureBlendMode(texture, batchStyle.blend);
-    const SDL_ScaleMode neededMode = batchStyle.isSharp ? SDL_ScaleModeNearest : SDL_ScaleModeLinear;
+    const SDL_ScaleMode neededMode = batchStyle.isUnfiltered ? SDL_ScaleModeNearest : SDL_ScaleModeLinear;
     if (SDL_ScaleMode mode; SDL_GetTextureScaleMode(texture, &mode) == 0 && mode != neededMode) {
       SDL_RenderFlush(renderer_);  // otherwise earlier shapes would also use the new mode
       SDL_SetTextureScaleMode(texture, neededMode);

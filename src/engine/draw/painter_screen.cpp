@@ -161,10 +161,10 @@ const ScreenPainter::CachedGlyph& ScreenPainter::GetOrAddGlyph(char32_t codePoin
 
 // ---- shapes ----
 
-void ScreenPainter::SetNextFill(int picture, SDL_BlendMode blend, bool isSharp) {
+void ScreenPainter::SetNextFill(int picture, SDL_BlendMode blend, bool isUnfiltered) {
   nextShape_.picture = picture;
   nextShape_.blend = blend;
-  nextShape_.isSharp = isSharp;
+  nextShape_.isUnfiltered = isUnfiltered;
 }
 
 // Adds a shape to the frame, without the parts that are outside of the clip area.
@@ -301,14 +301,14 @@ void ScreenPainter::AddWholePicture(const Brush& brush, const Matrix& toScreen, 
   // rounded to whole pixels.
   const bool isUpright = image.isLarge && std::max(std::abs(right.y), std::abs(down.x)) < 0.5f;
   const auto isNear = [](float length, float expected) { return std::abs(std::abs(length) - expected) < 0.5f; };
-  const bool isSharp = isUpright && isNear(right.x, image.size.x) && isNear(down.y, image.size.y);
+  const bool isUnfiltered = isUpright && isNear(right.x, image.size.x) && isNear(down.y, image.size.y);
   if (isUpright) {
     const auto roundEdge = [](float transform) { return std::round(transform * 64) / 64; };
     const Vec2 end{roundEdge(corner.x + right.x), roundEdge(corner.y + down.y)};
     corner = {roundEdge(corner.x), roundEdge(corner.y)};
     right = {end.x - corner.x, 0}, down = {0, end.y - corner.y};
   }
-  if (isSharp) {
+  if (isUnfiltered) {
     const auto align = [](float from, float length, float size, float& low, float& high) {
       const float direction = length < 0 ? -1 : 1;
       low = (from - std::round(from + (length - direction * size) / 2)) * direction;
@@ -317,9 +317,9 @@ void ScreenPainter::AddWholePicture(const Brush& brush, const Matrix& toScreen, 
     align(corner.x, right.x, image.size.x, low.x, high.x);
     align(corner.y, down.y, image.size.y, low.y, high.y);
   }
-  SetNextFill(image.region.picture, brush.blend, isSharp);
-  const Vec2 texel = image.region.texel;
-  low = (image.region.corner + low).Times(texel), high = (image.region.corner + high).Times(texel);
+  SetNextFill(image.region.picture, brush.blend, isUnfiltered);
+  const Vec2 texelSize = image.region.texelSize;
+  low = (image.region.corner + low).Times(texelSize), high = (image.region.corner + high).Times(texelSize);
   const SDL_Vertex corners[] = {{ToSdl(corner), brush.color, {low.x, low.y}},
                                 {ToSdl(corner + right), brush.color, {high.x, low.y}},
                                 {ToSdl(corner + right + down), brush.color, {high.x, high.y}},
@@ -333,9 +333,9 @@ void ScreenPainter::AddPicturePart(const Brush& brush, const Matrix& toScreen, c
                                    const Rect& partOfPicture) {
   const Image& image = brush.image;
   SetNextFill(image.region.picture, brush.blend);
-  const Vec2 texel = image.region.texel;
-  const Vec2 textureMin = (image.region.corner + partOfPicture.min.Times(image.pixelsPerUnit)).Times(texel);
-  const Vec2 textureMax = (image.region.corner + partOfPicture.max.Times(image.pixelsPerUnit)).Times(texel);
+  const Vec2 texelSize = image.region.texelSize;
+  const Vec2 textureMin = (image.region.corner + partOfPicture.min.Times(image.pixelsPerUnit)).Times(texelSize);
+  const Vec2 textureMax = (image.region.corner + partOfPicture.max.Times(image.pixelsPerUnit)).Times(texelSize);
   const SDL_Vertex corners[] = {
       {ToSdl(toScreen.TransformPoint({area.min.x, area.max.y})), brush.color, {textureMin.x, textureMin.y}},
       {ToSdl(toScreen.TransformPoint(area.max)), brush.color, {textureMax.x, textureMin.y}},
@@ -352,8 +352,8 @@ void ScreenPainter::Draw(const Picture& picture, const Matrix& transform, const 
                    [&](const Brush& brush) { AddWholePicture(brush, toScreen, area); });
 }
 
-void ScreenPainter::DrawPart(const Picture& picture, std::span<const Vec2> polygon, const Matrix& transform,
-                             const PaintStyle& style) {
+void ScreenPainter::DrawPicturePart(const Picture& picture, std::span<const Vec2> polygon, const Matrix& transform,
+                                    const PaintStyle& style) {
   if (polygon.size() < 3) return;
   const Matrix toScreen = ToScreen(transform);
   const Vec2 size = picture.Size(), lowerLeft = -size.Times(picture.Pivot());
@@ -361,13 +361,13 @@ void ScreenPainter::DrawPart(const Picture& picture, std::span<const Vec2> polyg
       picture, toScreen, {lowerLeft, lowerLeft + size}, GetScale(toScreen), style, [&](const Brush& brush) {
         const Image& image = brush.image;
         SetNextFill(image.region.picture, brush.blend);
-        const Vec2 texel = image.region.texel;
+        const Vec2 texelSize = image.region.texelSize;
         SDL_Vertex corners[16];
         const size_t count = std::min(polygon.size(), std::size(corners));
         for (size_t i = 0; i < count; ++i) {
           const Vec2 positionInPicture = Vec2{polygon[i].x, 1 - polygon[i].y}.Times(size);
           corners[i] = {ToSdl(toScreen.TransformPoint(lowerLeft + polygon[i].Times(size))), brush.color,
-                        ToSdl((image.region.corner + positionInPicture.Times(image.pixelsPerUnit)).Times(texel))};
+                        ToSdl((image.region.corner + positionInPicture.Times(image.pixelsPerUnit)).Times(texelSize))};
         }
         AddShape({corners, count});
       });
@@ -456,8 +456,8 @@ void ScreenPainter::DrawGlyph(const TextLayout::Glyph& glyph, const Matrix& toSc
     corner = pen - x * cachedGlyph.pen.x - y * cachedGlyph.pen.y;
     right = x * glyphSize.x, down = y * glyphSize.y;
   }
-  const Vec2 texel = cachedGlyph.region.texel;
-  const Vec2 low = cachedGlyph.region.corner.Times(texel), high = low + glyphSize.Times(texel);
+  const Vec2 texelSize = cachedGlyph.region.texelSize;
+  const Vec2 low = cachedGlyph.region.corner.Times(texelSize), high = low + glyphSize.Times(texelSize);
   const SDL_Vertex corners[] = {{ToSdl(corner), color, {low.x, low.y}},
                                 {ToSdl(corner + right), color, {high.x, low.y}},
                                 {ToSdl(corner + right + down), color, {high.x, high.y}},

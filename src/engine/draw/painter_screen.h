@@ -28,8 +28,8 @@ class ScreenPainter final : public Painter {
   void SetView(const Matrix& view) override;
   const Matrix& View() const override { return view_; }
   void Draw(const Picture& picture, const Matrix& transform, const PaintStyle& style) override;
-  void DrawPart(const Picture& picture, std::span<const Vec2> polygon, const Matrix& transform,
-                const PaintStyle& style) override;
+  void DrawPicturePart(const Picture& picture, std::span<const Vec2> polygon, const Matrix& transform,
+                       const PaintStyle& style) override;
   void DrawStretched(const Picture& picture, const Rect& area, const Matrix& transform,
                      const PaintStyle& style) override;
   void DrawText(const TextLayout& text, const TextStyle& style, const Matrix& transform, float width,
@@ -85,7 +85,7 @@ class ScreenPainter final : public Painter {
   void AddShape(std::span<const SDL_Vertex> corners);
   void DrawGlyph(const TextLayout::Glyph& glyph, const Matrix& toScreen, float shift, float scale, float outline,
                  SDL_Color color);
-  void SetNextFill(int picture, SDL_BlendMode blend = SDL_BLENDMODE_BLEND, bool isSharp = false);
+  void SetNextFill(int picture, SDL_BlendMode blend = SDL_BLENDMODE_BLEND, bool isUnfiltered = false);
   Matrix ToScreen(const Matrix& transform) const { return screenView_ * transform; }
 
   PaintTarget& target_;

@@ -11,7 +11,7 @@
 struct PaintedShape {
   int picture = -1;  // -1: none
   SDL_BlendMode blend = SDL_BLENDMODE_BLEND;
-  bool isSharp = false;  // drawn pixel by pixel, without filtering
+  bool isUnfiltered = false;  // drawn pixel by pixel, without filtering
   int firstCorner = 0, cornerCount = 0;
   Rect box;  // contains all corners
 };
@@ -59,8 +59,8 @@ class PaintTarget {
  public:
   struct TextureRegion {
     int picture = -1;
-    // `corner` is the region's upper left, in pixels. `texel` is the size of a pixel in texture coordinates.
-    Vec2 corner, texel;
+    // `corner` is the region's upper left, in pixels. `texelSize` is the size of a pixel in texture coordinates.
+    Vec2 corner, texelSize;
   };
 
   virtual ~PaintTarget() = default;

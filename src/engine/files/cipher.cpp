@@ -43,7 +43,7 @@ std::optional<std::string> DecryptAes(std::string_view bytes, std::string_view k
   return EncryptOrDecrypt(bytes, key, initVector, AesMode::Decrypt);
 }
 
-std::string Sha256(std::string_view bytes) {
+std::string GetSha256Hex(std::string_view bytes) {
   unsigned char hash[32];
   EVP_Digest(bytes.data(), bytes.size(), hash, nullptr, EVP_sha256(), nullptr);
   std::string hexDigits;

@@ -10,7 +10,7 @@
 std::optional<std::string> EncryptAes(std::string_view bytes, std::string_view key, std::string_view initVector);
 std::optional<std::string> DecryptAes(std::string_view bytes, std::string_view key, std::string_view initVector);
 
-std::string Sha256(std::string_view bytes);  // as 64 lowercase hexadecimal digits
+std::string GetSha256Hex(std::string_view bytes);  // as 64 lowercase hexadecimal digits
 
 // Returns secure random bytes for encryption keys. For random numbers in the game, use random.h.
 std::string RandomBytes(size_t count);

@@ -172,7 +172,7 @@ std::string GetTemporaryPathFor(const std::string& path) {
   return path + ".new-" + std::to_string(gettid());  // no two threads on this computer have the same ID
 }
 
-std::string UnreadableFileName(const std::string& path) {
+std::string GetPathForDamagedFile(const std::string& path) {
   std::string unusedPath = path + ".kept";
   std::error_code error;
   for (int i = 2; std::filesystem::exists(unusedPath, error); ++i) unusedPath = path + ".kept-" + std::to_string(i);

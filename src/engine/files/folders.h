@@ -49,4 +49,4 @@ std::string ReplaceFile(const std::string& path, std::string_view bytes);
 std::string GetTemporaryPathFor(const std::string& path);
 
 // Returns an unused path for a damaged file: "<path>.kept", "<path>.kept-2" and so on.
-std::string UnreadableFileName(const std::string& path);
+std::string GetPathForDamagedFile(const std::string& path);

@@ -164,7 +164,7 @@ bool Store::Open(const std::string& path) {
   Content current = ReadContent(path), newest = ReadContent(path + temporarySuffix);
   isFileValid_ = current.isValid;
   if (current.exists && !current.isValid)
-    LogError("{}: {}. It will be kept as {}", path, current.error, UnreadableFileName(path));
+    LogError("{}: {}. It will be kept as {}", path, current.error, GetPathForDamagedFile(path));
   // If the program was killed during a flush, "<file>.new" may have the newest entries.
   if (newest.isValid) {
     entries_ = std::move(newest.entries);
@@ -183,7 +183,7 @@ bool Store::Open(const std::string& path) {
     LogWarning("{}: is damaged or missing, so {} is used", path, previousPath);
   } else {
     if (previous.exists)
-      LogError("{}: {}. It will be kept as {}", previousPath, previous.error, UnreadableFileName(previousPath));
+      LogError("{}: {}. It will be kept as {}", previousPath, previous.error, GetPathForDamagedFile(previousPath));
     entries_ = std::move(current.entries);
   }
   hasOnlyDamagedFiles_ = !previous.isValid && (current.exists || previous.exists);
@@ -334,8 +334,8 @@ std::string Store::RotateFiles() {
   std::string error;
   if (Exists(path_)) {
     const bool wouldOverwriteDamagedFile = isFileValid_ && !isPreviousFileValid_ && Exists(previousPath);
-    if (wouldOverwriteDamagedFile) error = MoveFile(previousPath, UnreadableFileName(previousPath));
-    if (error.empty()) error = MoveFile(path_, isFileValid_ ? previousPath : UnreadableFileName(path_));
+    if (wouldOverwriteDamagedFile) error = MoveFile(previousPath, GetPathForDamagedFile(previousPath));
+    if (error.empty()) error = MoveFile(path_, isFileValid_ ? previousPath : GetPathForDamagedFile(path_));
   }
   if (error.empty()) error = MoveFile(path_ + temporarySuffix, path_);
   if (!error.empty()) return error;

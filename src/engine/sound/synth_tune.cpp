@@ -357,7 +357,7 @@ void CheckTune(const Tune& tune, const Instruments& instruments, const ErrorCall
   for (const auto& [name, player] : tune.players) renderer.AddPlayer(name, player);
 }
 
-std::vector<MelodyNote> FindMelodies(const Tune& tune, const Instruments& instruments) {
+std::vector<MelodyNote> GetMelodyNotes(const Tune& tune, const Instruments& instruments) {
   const auto ignoreError = [](std::string_view, std::string_view) {};
   TuneRenderer renderer(tune, instruments, ignoreError, RenderMode::OnlyNotes);
   for (const auto& [name, player] : tune.players) renderer.AddPlayer(name, player);

@@ -73,7 +73,7 @@ struct MelodyNote {
   int pitch;            // 60 is C4; if a musician plays several notes at the same time, this is the highest
 };
 // Returns all notes that the tune specifies by name, such as "C5". The notes are sorted by their start time.
-std::vector<MelodyNote> FindMelodies(const Tune& tune, const Instruments& instruments);
+std::vector<MelodyNote> GetMelodyNotes(const Tune& tune, const Instruments& instruments);
 
 // Computes the samples of a tune. If `stop` is requested, returns at once with incomplete samples. `tuneName` is only
 // used in error messages.

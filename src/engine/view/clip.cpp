@@ -329,7 +329,7 @@ Color* FindTint(const Object& object) {
       if (const Color* tint = FindTint(object)) return ToNumber(*tint);
       return 0;
     case ClipProperty::count:
-      if (const Label* label = object.Get<Label>()) return label->GetCountRatio();
+      if (const Label* label = object.Get<Label>()) return label->GetNumberFactor();
       return 1;
     default: return 0;
   }
@@ -354,7 +354,7 @@ Color* FindTint(const Object& object) {
       }
       return;
     case ClipProperty::count:
-      if (Label* label = object.Get<Label>()) label->SetCountRatio(value);
+      if (Label* label = object.Get<Label>()) label->SetNumberFactor(value);
       return;
     default: return;
   }

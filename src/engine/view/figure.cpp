@@ -81,7 +81,7 @@ struct FigureArt {
     static std::map<std::string, FigureArt, std::less<>> loaded;
     if (const auto found = loaded.find(name); found != loaded.end()) return found->second;
     FigureArt& art = loaded[std::string(name)];
-    const std::optional<ArtFigure> figure = FindFigure(name);
+    const std::optional<ArtFigure> figure = ComposeFigure(name);
     if (!figure || figure->layers.size() > maxLayers) {
       if (figure) LogError("{} has more than {} layers", name, maxLayers);
       art.layers.push_back({-1, {}, false, &Picture::Load(name)});  // Picture::Load reports a missing figure
@@ -183,7 +183,7 @@ const FigureArt& FigurePose::GetArt(std::string_view name) const {
 
 float FigurePose::GetTop(std::string_view name) const { return GetArt(name).top; }
 
-Vec2 FigurePose::GetLayerEnd(std::string_view figureName, std::string_view layerName) const {
+Vec2 FigurePose::GetLayerTip(std::string_view figureName, std::string_view layerName) const {
   const FigureArt& art = GetArt(figureName);
   const int layerIndex = art.Find(layerName);
   if (layerIndex < 0) return {};

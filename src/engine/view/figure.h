@@ -26,7 +26,7 @@ class FigurePose {
   float GetTop(std::string_view name) const;  // the height of the figure without a clip, in units of art
   // Returns the outer end of a layer, such as the head of a hammer, relative to the figure's feet. Uses the last drawn
   // pose.
-  Vec2 GetLayerEnd(std::string_view figureName, std::string_view layerName) const;
+  Vec2 GetLayerTip(std::string_view figureName, std::string_view layerName) const;
 
  private:
   struct Layer {
@@ -53,8 +53,8 @@ class Figure : public Visual {
   void CopyPicture(const Figure& other) { pose_.CopyPose(other.pose_); }
   // These functions return positions in the world.
   Vec2 GetTop() const { return GetTransform().TransformPoint({0, pose_.GetTop(figure)}); }
-  Vec2 GetLayerEnd(std::string_view layer) const {
-    return GetTransform().TransformPoint(pose_.GetLayerEnd(figure, layer));
+  Vec2 GetLayerTip(std::string_view layer) const {
+    return GetTransform().TransformPoint(pose_.GetLayerTip(figure, layer));
   }
 
   std::string figure;     // the name of its art, such as "figure/Knight"

@@ -76,7 +76,7 @@ void Object::NotifyChildrenChanged() {
   for (size_t i = 0; i < components_.size(); ++i) components_[i]->OnChildrenChanged();
 }
 
-bool Object::IsSameOrBelow(const Object& possibleAncestor) const {
+bool Object::IsSameOrDescendantOf(const Object& possibleAncestor) const {
   for (const Object* object = this; object; object = object->parent_)
     if (object == &possibleAncestor) return true;
   return false;
@@ -84,7 +84,7 @@ bool Object::IsSameOrBelow(const Object& possibleAncestor) const {
 
 void Object::SetParent(Object& parent, bool keepWorldTransform) {
   if (IsDestroyed()) return;
-  if (parent.IsSameOrBelow(*this)) return LogError("{} can't be put below itself", name_);
+  if (parent.IsSameOrDescendantOf(*this)) return LogError("{} can't be put below itself", name_);
   const Matrix worldMatrix = WorldMatrix();
   const float worldDepth = WorldDepth();
   Detach();
@@ -184,8 +184,8 @@ void Object::UpdateIsShown() {
 void Object::MarkTransformDirty() {
   if (isWorldMatrixDirty_) return;
   isWorldMatrixDirty_ = true;
-  if (!mustMarkChildrenDirty_) return;
-  mustMarkChildrenDirty_ = false;
+  if (!hasChildUsedWorldMatrix_) return;
+  hasChildUsedWorldMatrix_ = false;
   for (Object* child : children_) child->MarkTransformDirty();
 }
 
@@ -200,7 +200,7 @@ const Matrix& Object::WorldMatrix() const {
   if (parent_) {
     worldMatrix_ = parent_->WorldMatrix() * localMatrix_;
     worldDepth_ += parent_->worldDepth_;
-    parent_->mustMarkChildrenDirty_ = true;
+    parent_->hasChildUsedWorldMatrix_ = true;
   } else {
     worldMatrix_ = localMatrix_;
   }

@@ -43,7 +43,7 @@ class Object final : public HandleTarget {
   void SetParent(Object& parent, bool keepWorldTransform = false);
   int Index() const;         // the index in the parent's list of children
   void SetIndex(int index);  // if `index` is -1 or too high, this object becomes the last child
-  bool IsSameOrBelow(const Object& possibleAncestor) const;
+  bool IsSameOrDescendantOf(const Object& possibleAncestor) const;
   void Destroy();
 
   // ---- activity ----
@@ -124,7 +124,7 @@ class Object final : public HandleTarget {
   bool isStarted_ = false;  // false while the object is still being built from a template
   // Whether worldMatrix_ must be computed again.
   mutable bool isWorldMatrixDirty_ = true;
-  mutable bool mustMarkChildrenDirty_ = false;  // whether a child has used worldMatrix_ since the last change
+  mutable bool hasChildUsedWorldMatrix_ = false;  // whether a child has used worldMatrix_ since the last change
   mutable uint32_t worldTransformVersion_ = 0;
   Vec2 origin_, position_, scale_{1, 1};
   float rotation_ = 0, depth_ = 0;

@@ -67,7 +67,8 @@ class TemplateBuilder {
       else if (const ComponentType* type = ComponentType::Find(key))
         ReadComponent(node, *type, member);
       else
-        member.ReportError("unknown component or key \"" + std::string(key) + "\"" + SuggestName(key, GetKnownKeys()));
+        member.ReportError("unknown component or key \"" + std::string(key) + "\"" +
+                           GetSuggestionText(key, GetKnownKeys()));
     }
   }
 

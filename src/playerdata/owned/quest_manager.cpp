@@ -93,7 +93,7 @@ void QuestManager::SendUserEventAction(UserEventType type, const BigInteger& cou
   const QuestManager& manager = *Instance();
   for (const int questID : manager.questIDsByEvent_[type])
     UserDataManager::UserDailyQuestData.AddDailyQuestProgress(questID, count);
-  if (Contains(manager.chapterEvents_, type))
+  if (Contains(manager.chapterAchievementEvents_, type))
     achievements.AddAchievementCount(QuestType::Chapter, chapter, type, count);
 }
 
@@ -106,8 +106,8 @@ void QuestManager::SendQuestRefresh(QuestType achievementType) { OnQuestRefresh(
 // ---- active quests and achievements ----
 
 void QuestManager::ResetChapterAchievement() {
-  chapterEvents_ = Table_Achievement::Instance()->GetAchievementCategoryList(QuestType::Chapter,
-                                                                             UserDataManager::SelectedChapterNo());
+  chapterAchievementEvents_ = Table_Achievement::Instance()->GetAchievementCategoryList(
+      QuestType::Chapter, UserDataManager::SelectedChapterNo());
   UpdateRecipeAchievements();
 }
 

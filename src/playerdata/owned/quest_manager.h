@@ -30,5 +30,6 @@ class QuestManager : public SceneSingleton<QuestManager> {
 
  private:
   OrderedMap<UserEventType, std::vector<int>> questIDsByEvent_;  // the daily quests that count each event
-  std::vector<UserEventType> chapterEvents_;  // the events that count for achievements of the selected chapter
+  std::vector<UserEventType>
+      chapterAchievementEvents_;  // the events that count for achievements of the selected chapter
 };

@@ -20,7 +20,7 @@ bool RelicUpgradeSelection::CanSelect(int ingredientKey) const {
   return Relics().IsUpgradeMaterial(upgradedRelicKey_, ingredientKey) && IsTierEnabled(TierOf(ingredientKey));
 }
 
-std::vector<int> RelicUpgradeSelection::GetSelectableKeys() const {
+std::vector<int> RelicUpgradeSelection::GetSelectableRelicKeys() const {
   std::vector<int> keys = Relics().UserRelicInfoDictionary.Keys();
   std::erase_if(keys, [this](int key) { return !CanSelect(key); });
   return keys;
@@ -47,7 +47,7 @@ void RelicUpgradeSelection::SelectUpgradeItem(int ingredientKey) {
 }
 
 void RelicUpgradeSelection::SelectUntilMaxLevel() {
-  for (const int key : GetSelectableKeys()) {
+  for (const int key : GetSelectableRelicKeys()) {
     if (ReachesMaxLevel()) return;
     if (!IsSelectItem(key)) selectedKeys_.push_back(key);
   }
@@ -68,17 +68,17 @@ bool RelicUpgradeSelection::UpgradeRelic() {
 
 // ---- evolution ----
 
-std::vector<int> RelicEvolution::GetSelectableKeys() const {
+std::vector<int> RelicEvolution::GetSelectableRelicKeys() const {
   std::vector<int> keys = Relics().UserRelicInfoDictionary.Keys();
-  std::erase_if(keys, [this](int key) { return !Relics().CanEvolveWith(evolvedRelicKey_, key); });
+  std::erase_if(keys, [this](int key) { return !Relics().CanEvolveWith(relicKeyToEvolve_, key); });
   std::ranges::stable_sort(keys, std::greater(), TierOf);
   return keys;
 }
 
 bool RelicEvolution::HasEnoughRelics() const {
   int availableWorth = 0;
-  for (const int key : GetSelectableKeys()) availableWorth += GetEvolutionWorth(TierOf(key));
-  const int neededWorth = SlotCount * GetEvolutionWorth(TierOf(evolvedRelicKey_));
+  for (const int key : GetSelectableRelicKeys()) availableWorth += GetEvolutionWorth(TierOf(key));
+  const int neededWorth = SlotCount * GetEvolutionWorth(TierOf(relicKeyToEvolve_));
   return availableWorth >= neededWorth;
 }
 
@@ -91,21 +91,21 @@ std::vector<int> RelicEvolution::GetSelectedKeys() const {
 bool RelicEvolution::IsSelectItem(int ingredientKey) const { return Contains(GetSelectedKeys(), ingredientKey); }
 
 int RelicEvolution::GetMissingWorth() const {
-  int missingWorth = SlotCount * GetEvolutionWorth(TierOf(evolvedRelicKey_));
+  int missingWorth = SlotCount * GetEvolutionWorth(TierOf(relicKeyToEvolve_));
   for (const int key : GetSelectedKeys()) missingWorth -= GetEvolutionWorth(TierOf(key));
   return missingWorth;
 }
 bool RelicEvolution::IsDim(Tier tier) const { return GetEvolutionWorth(tier) > GetMissingWorth(); }
 bool RelicEvolution::GetEnableEvolve() const {
-  return Relics().GetUserRelicInfo(evolvedRelicKey_) && GetMissingWorth() == 0;
+  return Relics().GetUserRelicInfo(relicKeyToEvolve_) && GetMissingWorth() == 0;
 }
 UserRelicInfo RelicEvolution::GetResult() const {
-  return Relics().GetEvolvedRelic(evolvedRelicKey_, GetSelectedKeys());
+  return Relics().GetEvolvedRelic(relicKeyToEvolve_, GetSelectedKeys());
 }
 
 std::optional<UserRelicInfo> RelicEvolution::GetRelicInSlot(int slot) const {
   const std::vector<int>& keysInSlot = slots_[size_t(slot)];
-  const Tier neededTier = TierOf(evolvedRelicKey_);
+  const Tier neededTier = TierOf(relicKeyToEvolve_);
   int worth = 0;
   float totalExp = 0;
   for (const int key : keysInSlot) {
@@ -126,12 +126,12 @@ std::optional<UserRelicInfo> RelicEvolution::GetRelicInSlot(int slot) const {
 }
 
 void RelicEvolution::SelectEvolveItem(int ingredientKey) {
-  if (!Relics().CanEvolveWith(evolvedRelicKey_, ingredientKey)) return;
+  if (!Relics().CanEvolveWith(relicKeyToEvolve_, ingredientKey)) return;
   if (IsSelectItem(ingredientKey)) {
     for (std::vector<int>& slot : slots_) std::erase(slot, ingredientKey);
     return ArrangeSelectedDictionary();
   }
-  const bool isLowerTier = TierOf(ingredientKey) < TierOf(evolvedRelicKey_);
+  const bool isLowerTier = TierOf(ingredientKey) < TierOf(relicKeyToEvolve_);
   if (isLowerTier) return ArrangeSelectedDictionary(ingredientKey);
   const auto emptySlot = std::ranges::find_if(slots_, [](const auto& slot) { return slot.empty(); });
   if (emptySlot != slots_.end()) emptySlot->push_back(ingredientKey);
@@ -146,12 +146,12 @@ void RelicEvolution::ClearSlot(int slot) {
 void RelicEvolution::ArrangeSelectedDictionary(int addedKey) {
   std::vector<int> remainingKeys = GetSelectedKeys();
   if (addedKey) remainingKeys.push_back(addedKey);
-  std::erase_if(remainingKeys, [this](int key) { return !Relics().CanEvolveWith(evolvedRelicKey_, key); });
+  std::erase_if(remainingKeys, [this](int key) { return !Relics().CanEvolveWith(relicKeyToEvolve_, key); });
   std::ranges::stable_sort(remainingKeys, std::greater(), TierOf);
   for (std::vector<int>& slot : slots_) {
     slot.clear();
     std::vector<int> keysForNextSlot;
-    int missingWorth = Relics().GetUserRelicInfo(evolvedRelicKey_) ? GetEvolutionWorth(TierOf(evolvedRelicKey_)) : 0;
+    int missingWorth = Relics().GetUserRelicInfo(relicKeyToEvolve_) ? GetEvolutionWorth(TierOf(relicKeyToEvolve_)) : 0;
     for (const int key : remainingKeys) {
       const int worth = GetEvolutionWorth(TierOf(key));
       const bool fits = worth <= missingWorth;
@@ -164,10 +164,10 @@ void RelicEvolution::ArrangeSelectedDictionary(int addedKey) {
 
 std::vector<UserRelicInfo> RelicEvolution::Evolve() {
   if (!GetEnableEvolve()) return {};
-  std::vector<UserRelicInfo> previousRelics{*Relics().GetUserRelicInfo(evolvedRelicKey_)};
+  std::vector<UserRelicInfo> previousRelics{*Relics().GetUserRelicInfo(relicKeyToEvolve_)};
   for (int slot = 0; slot < SlotCount; ++slot) previousRelics.push_back(*GetRelicInSlot(slot));
   const std::vector<int> ingredientKeys = GetSelectedKeys();
   slots_ = {};
-  const bool isEvolved = Relics().EvolveRelic(evolvedRelicKey_, ingredientKeys);
+  const bool isEvolved = Relics().EvolveRelic(relicKeyToEvolve_, ingredientKeys);
   return isEvolved ? previousRelics : std::vector<UserRelicInfo>();
 }

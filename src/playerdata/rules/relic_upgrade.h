@@ -20,7 +20,7 @@ class RelicUpgradeSelection {
   explicit RelicUpgradeSelection(int key = 0) : upgradedRelicKey_(key) {}
 
   // Returns the relics that the player can select. The oldest relic is first.
-  std::vector<int> GetSelectableKeys() const;
+  std::vector<int> GetSelectableRelicKeys() const;
   bool IsSelectItem(int ingredientKey) const;  // whether this relic is selected
   bool CanUpgrade() const;                     // whether the relic can be upgraded with the present selection
   UserRelicInfo GetResult() const;
@@ -50,9 +50,9 @@ class RelicUpgradeSelection {
 class RelicEvolution {
  public:
   static constexpr int SlotCount = 2;
-  explicit RelicEvolution(int key = 0) : evolvedRelicKey_(key) {}
+  explicit RelicEvolution(int key = 0) : relicKeyToEvolve_(key) {}
 
-  std::vector<int> GetSelectableKeys()
+  std::vector<int> GetSelectableRelicKeys()
       const;                     // returns the relics that the player can select. The highest tier is first
   bool HasEnoughRelics() const;  // whether the player owns enough ingredients for an evolution
   bool IsSelectItem(int ingredientKey) const;  // whether this relic is selected
@@ -78,6 +78,6 @@ class RelicEvolution {
   std::vector<int> GetSelectedKeys() const;
   int GetMissingWorth() const;  // returns the worth that both slots still need: see GetEvolutionWorth
   void ArrangeSelectedDictionary(int addedKey = 0);
-  int evolvedRelicKey_;  // the relic that the player wants to evolve
+  int relicKeyToEvolve_;  // the relic that the player wants to evolve
   std::array<std::vector<int>, SlotCount> slots_;
 };

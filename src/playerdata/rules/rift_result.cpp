@@ -22,16 +22,16 @@ void SendRewardMail(const RewardLists& rewards, int weekNo, int rank) {
 }
 }  // namespace
 
-RiftResult RiftResult::Claim(int weekNo, int rank, const BigInteger& score, int nextWeekNo, bool byMail) {
+RiftResult RiftResult::Claim(int weekNo, int rank, const BigInteger& score, int nextWeekNo, bool isSentByMail) {
   UserRiftData& rift = UserDataManager::UserRiftData;
   RiftResult result{.weekNo = weekNo, .level = rift.RiftLevel, .rank = rank, .score = score};
   rift.SetTopRiftRank(rank);
   result.rewards = UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Rift);
   if (const TableDungeonData_RiftRankReward* rankReward = Table_Dungeon::Instance()->GetRiftRankReward(rank)) {
     for (const auto& [type, amount] : rankReward->RewardDictionary) result.rewards[type].push_back(amount);
-    if (byMail) SendRewardMail(result.rewards, weekNo, rank);
+    if (isSentByMail) SendRewardMail(result.rewards, weekNo, rank);
   }
-  if (!byMail)
+  if (!isSentByMail)
     result.delayedRewards = UserResourceManager::OnReward(result.rewards, "R_Rift_" + std::to_string(weekNo));
   rift.RemoveClaim(weekNo);
   rift.ResetWeekInfo(nextWeekNo);

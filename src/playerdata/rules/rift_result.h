@@ -10,6 +10,6 @@ struct RiftResult {
   // The caller must pass these rewards to UserResourceManager::OnRewardEffect after it has shown the result.
   DelayedRewards delayedRewards;
 
-  // Grants the rewards, or sends them by mail if `byMail` is true. Then starts the next week.
-  static RiftResult Claim(int weekNo, int rank, const BigInteger& score, int nextWeekNo, bool byMail = false);
+  // Grants the rewards, or sends them by mail if `isSentByMail` is true. Then starts the next week.
+  static RiftResult Claim(int weekNo, int rank, const BigInteger& score, int nextWeekNo, bool isSentByMail = false);
 };

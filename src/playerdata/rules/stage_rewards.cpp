@@ -119,7 +119,7 @@ std::vector<StageRewards::PreviewItem> StageRewards::GetPreview(int chapter, int
   return previewItems;
 }
 
-RewardLists StageRewards::RollSweep(int chapter, int stage) {
+RewardLists StageRewards::RollSweepRewards(int chapter, int stage) {
   const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter, stage);
   if (!row) return {};
   RewardLists rewards;
@@ -166,7 +166,7 @@ RewardLists StageRewards::RollSweep(int chapter, int stage) {
 bool StageRewards::Sweep(int chapter, int stage) {
   const BattleEntry entry{.setup = {.chapterNo = chapter, .stageNo = stage}, .isSweep = true};
   if (!entry.Pay()) return false;
-  const RewardLists rewards = RollSweep(chapter, stage);
+  const RewardLists rewards = RollSweepRewards(chapter, stage);
   QuestManager::SendUserEventAction(UserEventType::Sweep, 1);
   const std::string eventName = "G_Sw_" + std::to_string(Function::GetStageLevel(chapter, stage));
   UserResourceManager::SetRewardReceivedPopup(rewards, eventName, {}, alsoGrant);

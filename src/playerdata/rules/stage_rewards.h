@@ -26,7 +26,8 @@ struct StageRewards {
   // Returns how many crystals a stage adds to the crystal jar.
   static BigInteger GetJarCrystals(const InGameStageInfoData& row);
 
-  static RewardLists RollSweep(int chapter, int stage);  // returns random rewards for a sweep, but doesn't grant them
+  static RewardLists RollSweepRewards(int chapter,
+                                      int stage);  // returns random rewards for a sweep, but doesn't grant them
   // Charges the player, and grants the rewards of a stage at once, without a battle. Returns false if the player can't
   // pay or can't sweep this stage.
   static bool Sweep(int chapter, int stage);

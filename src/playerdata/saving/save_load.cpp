@@ -28,7 +28,7 @@ struct KeyFile {
   }
   void Write(const std::string& newKey) {
     if (key == newKey || !error.empty()) return;
-    if (exists) error = MoveFile(path, UnreadableFileName(path));
+    if (exists) error = MoveFile(path, GetPathForDamagedFile(path));
     if (error.empty()) error = ReplaceFile(path, MakeLine(newKey));
     if (!error.empty()) error = path + ": " + error;
   }

@@ -52,7 +52,8 @@ bool Input::Tap(World&, std::string_view widgetName) {
     if (!box) continue;
     const Vec2 pixel = box->ToScreen(box->Area().Center());
     for (const TouchTarget* target : TouchTarget::AllAt(pixel)) {
-      const bool belongsToWidget = target->Owner().IsSameOrBelow(*widget) || widget->IsSameOrBelow(target->Owner());
+      const bool belongsToWidget =
+          target->Owner().IsSameOrDescendantOf(*widget) || widget->IsSameOrDescendantOf(target->Owner());
       if (belongsToWidget) return Tap(pixel), true;
       const bool coversWidget = !dynamic_cast<const PassThrough*>(target);
       if (coversWidget) return false;
@@ -72,7 +73,7 @@ void Input::CancelAll() {
 
 bool Input::IsHeld(const Object& widget) const {
   return std::ranges::any_of(fingers_, [&](const Finger& finger) {
-    return finger.capturedBy && finger.capturedBy->Owner().IsSameOrBelow(widget);
+    return finger.capturedBy && finger.capturedBy->Owner().IsSameOrDescendantOf(widget);
   });
 }
 
@@ -104,7 +105,7 @@ void Input::Dispatch() {
 // Whether another widget now covers the point that the finger has pressed.
 bool Input::IsCovered(const Finger& finger, const TouchTarget& capturingTarget) {
   for (const TouchTarget* target : TouchTarget::AllAt(capturingTarget.GetBox().ToScreen(finger.pressedPoint))) {
-    if (target->Owner().IsSameOrBelow(capturingTarget.Owner())) return false;
+    if (target->Owner().IsSameOrDescendantOf(capturingTarget.Owner())) return false;
     const auto& passed = finger.passedTargets;
     const bool hasLetFingerThrough = std::find(passed.begin(), passed.end(), target) != passed.end();
     const bool letsFingerThrough = hasLetFingerThrough || dynamic_cast<const PassThrough*>(target);

@@ -124,7 +124,7 @@ void Scroll::ScrollSmoothlyToOffset(Vec2 offset) {
   hasArrived_ = false;
 }
 
-Vec2 Scroll::GetPositionForPoint(Vec2 point, Vec2 alignment) const {
+Vec2 Scroll::GetScrollPositionToShowPoint(Vec2 point, Vec2 alignment) const {
   const Box* content = Content();
   if (!content) return {0, 1};
   const Rect area = content->Area();
@@ -135,13 +135,13 @@ Vec2 Scroll::GetPositionForPoint(Vec2 point, Vec2 alignment) const {
   return {maxOffset.x > 0 ? offset.x / maxOffset.x : 0, maxOffset.y > 0 ? 1 - offset.y / maxOffset.y : 1};
 }
 
-Vec2 Scroll::GetPositionFor(const Box& widget, Vec2 alignment) const {
+Vec2 Scroll::GetScrollPositionToShow(const Box& widget, Vec2 alignment) const {
   const Box* content = Content();
   if (!content) return {0, 1};
   const Rect widgetArea = widget.Area();
   const Vec2 point = widget.Owner().WorldMatrix().TransformPoint(widgetArea.min + widgetArea.Size().Times(alignment));
   const Vec2 pointInContent = content->Owner().WorldMatrix().Inverse().TransformPoint(point);
-  return GetPositionForPoint(pointInContent, alignment);
+  return GetScrollPositionToShowPoint(pointInContent, alignment);
 }
 
 // ---- fingers ----

@@ -21,9 +21,9 @@ class Scroll : public TouchTarget {
   void ScrollSmoothlyTo(Vec2 position);
   // Returns the scroll position that shows a widget. `alignment` is the widget's place in the view: (0, 0) is the lower
   // left, (1, 1) the upper right.
-  Vec2 GetPositionFor(const Box& widget, Vec2 alignment = {0.5f, 0.5f}) const;
+  Vec2 GetScrollPositionToShow(const Box& widget, Vec2 alignment = {0.5f, 0.5f}) const;
   // Returns the scroll position that shows a point of the content.
-  Vec2 GetPositionForPoint(Vec2 point, Vec2 alignment = {0.5f, 0.5f}) const;
+  Vec2 GetScrollPositionToShowPoint(Vec2 point, Vec2 alignment = {0.5f, 0.5f}) const;
 
   Box* Content() const;
   bool IsDragging() const { return isDragging_; }

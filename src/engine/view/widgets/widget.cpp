@@ -79,7 +79,7 @@ class WidgetTree {
     const Matrix& transform = box.Owner().WorldMatrix();
     if (!IsFadeVisible(fade) || transform.Determinant() == 0) return 1;
     const bool isInside = box.area_.Contains(transform.Inverse().TransformPoint(point));
-    if (box.clipsChildren && !isInside) return widget.Owner().IsSameOrBelow(box.Owner()) ? 0 : 1;
+    if (box.clipsChildren && !isInside) return widget.Owner().IsSameOrDescendantOf(box.Owner()) ? 0 : 1;
     float visibility = 1;
     for (const WidgetVisual* visual : box.GetParts().visuals)
       if (isWidgetDrawn && isInside && visual->IsEnabled() && dynamic_cast<const Image*>(visual))
@@ -260,7 +260,7 @@ void Image::Draw(Painter& painter, const PaintStyle& baseStyle) const {
   for (int eighth = 0; eighth < 8 && filledRatio * 8 > eighth; ++eighth) {
     const Vec2 corners[] = {
         {0.5f, 0.5f}, pointOnEdge(eighth / 8.f), pointOnEdge(std::min(filledRatio, (eighth + 1) / 8.f))};
-    painter.DrawPart(shown, corners, stretched, style);
+    painter.DrawPicturePart(shown, corners, stretched, style);
   }
 }
 
@@ -301,7 +301,7 @@ void Label::SetStyle(const TextStyle& newValue) {
   OnTextChanged();
 }
 
-void Label::SetCountRatio(float ratio) {
+void Label::SetNumberFactor(float ratio) {
   if (numberFactor_ == ratio) return;
   numberFactor_ = ratio;
   fittedSize_ = {-1, -1};  // the size is still that of the original text

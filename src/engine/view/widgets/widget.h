@@ -206,8 +206,8 @@ class Label : public WidgetVisual {
   void SetKey(std::string_view newValue);
   void SetStyle(const TextStyle& newValue);
   // Multiplies all numbers in the shown text, for example to let a reward count up. With 0.5, "+60" is shown as "+30".
-  void SetCountRatio(float ratio);
-  float GetCountRatio() const { return numberFactor_; }
+  void SetNumberFactor(float ratio);
+  float GetNumberFactor() const { return numberFactor_; }
   // Returns the area of the text from byte `begin` to byte `end`, in units of the box. Only for texts with a single
   // line.
   Rect GetTextArea(size_t begin, size_t end) const;

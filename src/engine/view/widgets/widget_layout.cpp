@@ -349,7 +349,7 @@ bool Box::IsDrawnInFrontOf(const Box& other) const {
   for (const Object* otherBranch = &other.Owner(); otherBranch; otherBranch = otherBranch->Parent()) {
     const Object* commonParent = otherBranch->Parent();
     if (&Owner() == otherBranch) return false;
-    if (!commonParent || !Owner().IsSameOrBelow(*commonParent)) continue;
+    if (!commonParent || !Owner().IsSameOrDescendantOf(*commonParent)) continue;
     const Object* ownBranch = &Owner();
     while (ownBranch != commonParent && ownBranch->Parent() != commonParent) ownBranch = ownBranch->Parent();
     return ownBranch != commonParent && ownBranch->Index() > otherBranch->Index();

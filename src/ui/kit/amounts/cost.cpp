@@ -94,7 +94,7 @@ void UICost::ShowRemainingEntries(StageType dungeon) {
       SetContent(ticket, FormatText(pattern, GetMoneyString(tickets, ticket), config.DungeonTicketRefillMaxCount),
                  hasTickets);
     // The player can also enter the tower with energy. So if he has no tickets, a tap on the price explains energy.
-    if (!hasTickets && dungeon == StageType::Dungeon_InfinityTower) explainedCurrency_ = CurrencyType::Energy;
+    if (!hasTickets && dungeon == StageType::Dungeon_InfinityTower) tooltipCurrency_ = CurrencyType::Energy;
   });
 }
 
@@ -118,7 +118,7 @@ void UICost::KeepUpToDate(CurrencyType type, std::function<void()> showCost) {
 }
 
 void UICost::SetContent(CurrencyType currency, std::string_view text, bool isEnough) {
-  explainedCurrency_ = currency;
+  tooltipCurrency_ = currency;
   isEnough_ = isEnough;
   Owner().SetActive(true);
   img_Currency->Owner().SetActive(currency != CurrencyType::None);
@@ -145,5 +145,5 @@ void UICost::ShakeIfTooExpensive() {
 }
 
 void UICost::OnClick_Currency() {
-  if (explainedCurrency_ != CurrencyType::None) ShowCurrencyBubble(Owner(), img_Currency->Owner(), explainedCurrency_);
+  if (tooltipCurrency_ != CurrencyType::None) ShowCurrencyBubble(Owner(), img_Currency->Owner(), tooltipCurrency_);
 }

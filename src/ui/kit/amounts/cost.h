@@ -48,7 +48,7 @@ class UICost : public UIPart {
   WIDGET(Image, img_Currency)
   WIDGET(Label, txt_Currency)
   CLICKS(OnClick_Currency)
-  CurrencyType explainedCurrency_ = CurrencyType::None;  // the currency that a tap explains
+  CurrencyType tooltipCurrency_ = CurrencyType::None;  // the currency that a tap explains
   bool isEnough_ = true;
   Subscription amountSubscription_;
 };

@@ -216,7 +216,7 @@ Object& UIItem_RewardGrid::AddCell(const std::string& layout) {
   tween.SetCallback([this, &wrapper, &cell] {
     // Scrolls to the cell that has just appeared.
     if (auto* scroll = Owner().Get<Scroll>(); scroll && !scroll->IsDragging())
-      scroll->ScrollSmoothlyTo(scroll->GetPositionFor(*Box::Find(wrapper), {0.5f, 0.4f}));
+      scroll->ScrollSmoothlyTo(scroll->GetScrollPositionToShow(*Box::Find(wrapper), {0.5f, 0.4f}));
     if (auto* sparks = wrapper.Find<Particles>("Sparks")) sparks->Play();
     if (auto* amount = cell.Get<UIItem_Currency_RewardReceive>()) amount->CountUp();
     for (auto* animatedHero : cell.GetAllInTree<UIItem_Character_SkeletonPosition>())

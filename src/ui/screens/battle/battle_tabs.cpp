@@ -96,10 +96,10 @@ void UIInGame_LeftTabController::OnClick_Revive() {
   reviveTooltipTime_ = tooltipDuration;
 }
 void UIInGame_LeftTabController::OnClick_Recovery() {
-  if (Stage().Skill->RequireUsableItem(InGameItem_Heal)) UIPopup_UseItem_Default::Open(InGameItem_Heal);
+  if (Stage().Skill->CanUseItemOrShowReason(InGameItem_Heal)) UIPopup_UseItem_Default::Open(InGameItem_Heal);
 }
 void UIInGame_LeftTabController::OnClick_DamageBuff() {
-  if (Stage().Skill->RequireUsableItem(InGameItem_Berserk)) UIPopup_UseItem_Default::Open(InGameItem_Berserk);
+  if (Stage().Skill->CanUseItemOrShowReason(InGameItem_Berserk)) UIPopup_UseItem_Default::Open(InGameItem_Berserk);
 }
 
 // ---- active skills ----

@@ -29,8 +29,9 @@ std::string GetWeekText(const char* key, int week) {
 void ClaimRiftResult(const RiftRankState& week, bool isPanelVisible) {
   const Session& session = Session::Current();
   const bool canShowRewards = isPanelVisible && session.IsInDiner() && session.CurrentTutorial == TutorialType::None;
-  const bool byMail = !canShowRewards;
-  RiftResult result = RiftResult::Claim(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo, byMail);
+  const bool isSentByMail = !canShowRewards;
+  RiftResult result =
+      RiftResult::Claim(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo, isSentByMail);
   Ranks().riftStateUpdateNotification.Emit();
   if (canShowRewards) UIPopup_RiftWorldRankResult::Open(std::move(result));
 }

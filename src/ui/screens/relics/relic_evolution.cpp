@@ -40,7 +40,7 @@ void UIPopup_RelicInfo_Evolve::RefreshAll() {
   ShowRelicAbility(*Ability, *evolvedRelicRow, AbilityState::New);
   item_Selected[evolvingRelicBurner].Initialize(RelicKey, ownedRelic,
                                                 {.ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true});
-  materialRelicKeys_ = evolution_.GetSelectableKeys();
+  materialRelicKeys_ = evolution_.GetSelectableRelicKeys();
   materials->Show(int(materialRelicKeys_.size()), [this](Object& cell, int index) {
     const int key = materialRelicKeys_[size_t(index)];
     cell.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(

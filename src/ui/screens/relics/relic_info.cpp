@@ -121,7 +121,7 @@ void UIPopup_RelicInfo::RefreshButton() {
   go_Upgrade->SetActive(relic && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv));
   go_Evolve->SetActive(relic && GetRelicRow(*relic).GetNextTierData());
   Buttons->SetActive(relic);
-  const bool hasRelicsForUpgrade = !RelicUpgradeSelection(RelicID).GetSelectableKeys().empty();
+  const bool hasRelicsForUpgrade = !RelicUpgradeSelection(RelicID).GetSelectableRelicKeys().empty();
   const bool hasRelicsForEvolution = RelicEvolution(RelicID).HasEnoughRelics();
   SetEnabledLook(*go_Upgrade, hasRelicsForUpgrade);
   SetEnabledLook(*go_Evolve, hasRelicsForEvolution);

@@ -48,7 +48,7 @@ void UIPopup_RelicInfo_Upgrade::Refresh() {
 }
 
 void UIPopup_RelicInfo_Upgrade::RefreshList() {
-  materialRelicKeys_ = selection_.GetSelectableKeys();
+  materialRelicKeys_ = selection_.GetSelectableRelicKeys();
   for (size_t i = 0; i < go_TierOn.size(); ++i) {
     go_TierOn[i].SetActive(selection_.IsTierEnabled(Tier(i)));
     go_TierOff[i].SetActive(!selection_.IsTierEnabled(Tier(i)));

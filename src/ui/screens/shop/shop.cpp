@@ -39,7 +39,7 @@ void UIOutGame_Shop_Page::OnFocus(const Object& target) {
   constexpr float center = 0.5f;  // positions in the visible area, from 0 to 1
   const float belowTop = 1 - distanceFromTop / visibleHeight;
   const Vec2 alignment{center, std::max(center, belowTop)};
-  scroll.ScrollSmoothlyTo(scroll.GetPositionFor(*targetBox, alignment));
+  scroll.ScrollSmoothlyTo(scroll.GetScrollPositionToShow(*targetBox, alignment));
 }
 
 // ---- the shop ----

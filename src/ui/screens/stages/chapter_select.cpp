@@ -126,7 +126,7 @@ void UIPopup_ChapterSelect::OnEnter() {
 void UIPopup_ChapterSelect::ScrollToItem(int index) {
   if (items_.empty()) return;
   const size_t itemIndex = size_t(std::clamp(index, 0, int(items_.size()) - 1));
-  Scrollrect->SetPosition(Scrollrect->GetPositionFor(*Box::Find(items_[itemIndex]->Owner())));
+  Scrollrect->SetPosition(Scrollrect->GetScrollPositionToShow(*Box::Find(items_[itemIndex]->Owner())));
 }
 
 void UIPopup_ChapterSelect::RefreshNoti() {
@@ -152,7 +152,7 @@ void UIPopup_ChapterSelect::SelectItem(UIPopup_ChapterSelect_Item* item) {
   info->Owner().SetIndex(selectedItem_->Owner().Index() + 1);
   info->Owner().SetActive(true);  // plays the opening animation
   info->Show(selectedItem_->Chapter);
-  Scrollrect->ScrollSmoothlyTo(Scrollrect->GetPositionFor(*Box::Find(info->Owner())));
+  Scrollrect->ScrollSmoothlyTo(Scrollrect->GetScrollPositionToShow(*Box::Find(info->Owner())));
 }
 
 // ---- a new chapter ----
