@@ -34,7 +34,7 @@ void BattleBot::Play(InGameStage& stage) {
   });
   Listen(stage.Events.boxOpened, [&] {
     ++choiceCount_;
-    stage.Exp->GrantOpenBox();
+    stage.Exp->GrantAndCloseBox();
   });
 }
 
@@ -82,8 +82,9 @@ double BattleBot::RateExactly(const LevelUpDataInfo& offer) {
   if (offer.Type == LevelUpDataInfoType::Character) {
     const int owned = CountOwned(offer.Character);
     const double mergeProgress = 0.7 * (0.5 + owned % 9 / 9.0);  // a hero also brings the next merge nearer
-    return GetRating(offer.Character) * (GetStrength(owned + InGameCharacterController::GetBaseHeroCount(offer.Level)) -
-                                         GetStrength(owned) + mergeProgress);
+    return GetRating(offer.Character) *
+           (GetStrength(owned + InGameCharacterController::GetStep1HeroCount(offer.Level)) - GetStrength(owned) +
+            mergeProgress);
   }
   double totalStrength = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
@@ -124,7 +125,7 @@ void BattleBot::MoveStrongestToCenter() const {
   const std::vector<InGameSlot*>& slots = Stage().Board->GetSlots();
   const auto getSlotStrength = [](const InGameSlot* slot) {
     const bool canMove = !slot->IsBlank() && slot->EnableMerge;
-    return canMove ? GetRating(slot->type) * GetStrength(InGameCharacterController::GetBaseHeroCount(slot->step)) : 0;
+    return canMove ? GetRating(slot->type) * GetStrength(InGameCharacterController::GetStep1HeroCount(slot->step)) : 0;
   };
   InGameSlot& strongest = **std::ranges::max_element(slots, {}, getSlotStrength);
   InGameSlot& center = *slots[2];

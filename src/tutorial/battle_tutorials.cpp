@@ -141,7 +141,7 @@ std::vector<InGameSlot*> FindMergeableSlots() {
     std::vector<InGameSlot*> slotsOfEqualHeroes;
     for (InGameSlot* slot : Stage().Board->GetSlots())
       if (slot->EnableMerge && slot->HasHero(firstSlot->type, firstSlot->step)) slotsOfEqualHeroes.push_back(slot);
-    if (slotsOfEqualHeroes.size() >= InGameCharacterController::heroesToMerge) return slotsOfEqualHeroes;
+    if (slotsOfEqualHeroes.size() >= InGameCharacterController::heroesPerMerge) return slotsOfEqualHeroes;
   }
   return {};
 }

@@ -49,7 +49,7 @@ void UITutorial::SetTutorialBG(TutorialOverlay overlay) {
 void UITutorial::FadeOutOverlay() const {
   const Object& darkOverlay = *go_Background_Black;
   if (!darkOverlay.IsShown()) return;
-  Object& fadingCopy = AnimateCopy(darkOverlay, Owner(), "ui/show#away");
+  Object& fadingCopy = PlayClipOnCopy(darkOverlay, Owner(), "ui/show#away");
   constexpr int behindAllSiblings = 0;
   fadingCopy.SetIndex(behindAllSiblings);
 }

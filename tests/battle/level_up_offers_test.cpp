@@ -118,7 +118,7 @@ TEST_F(Offers, FullBoardIsOfferedOnlyHeroesThatMerge) {
   ASSERT_EQ(stage.Board->GetBlankSlotCount(), 0);
   for (const auto& offers : MakeOfferLists(9)) EXPECT_EQ(Count(offers, OfferType::Character), 0);
   const HiddenBoxData box{.ID = "Test", .BoxType = BoxType::Hero, .Skill_Ratio_03 = 1};
-  const BoxReward reward = LevelUpOffers::FillBox(stage, box);
+  const BoxReward reward = LevelUpOffers::RollBoxReward(stage, box);
   EXPECT_THAT(reward.entries, SizeIs(4));
   EXPECT_EQ(Count(reward.entries, OfferType::Gold), 4);
 }
@@ -155,12 +155,12 @@ TEST_F(Offers, EveryOfferedHeroFindsAFreeSlot) {
       ASSERT_TRUE(Count(offers, OfferType::Character) == 0 || board.GetBlankSlotCount() > 0) << boardDescription;
     spawnedHeroes = 0;
     stage.Exp->OpenPopup_Box({.ID = "Test", .BoxType = BoxType::Hero, .Skill_Ratio_05 = 1});
-    stage.Exp->GrantOpenBox();
+    stage.Exp->GrantAndCloseBox();
     const int heroes = Count(boxEntries, OfferType::Character);
     ASSERT_EQ(spawnedHeroes, heroes) << boardDescription;
     // A box contains gold instead of a hero only if no hero fits.
     const bool hasRoom =
-        std::ranges::any_of(deck, [&](CharacterType hero) { return board.GetMissingBaseHeroCount(hero) > 0; });
+        std::ranges::any_of(deck, [&](CharacterType hero) { return board.GetMissingStep1HeroCount(hero) > 0; });
     EXPECT_TRUE(heroes == 5 || !hasRoom || board.GetBlankSlotCount() <= 1) << boardDescription;
   }
   EXPECT_GT(boardsWithOneFreeSlot, 50);
@@ -251,8 +251,8 @@ TEST_F(Offers, BoxIsGrantedOnceAndDoubledOnce) {
   EXPECT_GT(boxGold, 0);
   EXPECT_TRUE(stage.Exp->DoubleBoxGold());
   EXPECT_FALSE(stage.Exp->DoubleBoxGold());
-  stage.Exp->GrantOpenBox();
-  stage.Exp->GrantOpenBox();
+  stage.Exp->GrantAndCloseBox();
+  stage.Exp->GrantAndCloseBox();
   EXPECT_EQ(getGold(), startGold + boxGold + boxGold);
   EXPECT_EQ(stage.State, InGameState::Play);
 }

@@ -144,7 +144,7 @@ TEST_F(RelicTest, OnlyUsableRelicsCanBeSelected) {
   EXPECT_TRUE(selection.IsSelectItem(last));
   relics.RemoveRelicCount(1002002, 1);  // removes the equipped relic, which the player got first
   relics.SwapDeck(1, 1, hat);
-  selection.DeselectUnusable();
+  selection.DeselectUnusableRelics();
   const UserRelicInfo next = selection.GetResult();
   EXPECT_EQ(next.Exp, 4 + 10 + 10 + 9);
   EXPECT_TRUE(selection.UpgradeRelic());

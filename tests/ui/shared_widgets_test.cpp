@@ -77,9 +77,9 @@ TEST_F(SharedWidgets, PricesFollowThePlayersCurrencies) {
   const std::string& text = cost.Owner().Find<Label>("txt_Currency")->text;
   const BigInteger gems = Amount(Gem);
   cost.Show(Gem, gems + 5);
-  EXPECT_FALSE(cost.IsEnough());
+  EXPECT_FALSE(cost.IsAffordable());
   Resources().AddCurrency(Gem, 5);
-  EXPECT_TRUE(cost.IsEnough());
+  EXPECT_TRUE(cost.IsAffordable());
   EXPECT_EQ(text, (gems + 5).ToString() + "/" + (gems + 5).ToString());
   cost.Show(Gem, 0);
   EXPECT_FALSE(cost.Owner().IsActive());
@@ -99,7 +99,7 @@ TEST_F(SharedWidgets, PricesFollowThePlayersCurrencies) {
   cost.ShowRemainingEntries(StageType::Dungeon_Gold);
   texts.push_back(text);
   EXPECT_THAT(texts, ElementsAre("1/3", "2/2", "0/3"));
-  EXPECT_FALSE(cost.IsEnough());
+  EXPECT_FALSE(cost.IsAffordable());
 }
 
 TEST_F(SharedWidgets, TimesBeginWithTheirLargestUnit) {

@@ -85,7 +85,7 @@ class PlayerSimulation {
     for (const auto& [hero, infusion] : heroes.HeroCardInfusionDictionary) session.infusions += infusion;
     for (const auto& [hero, level] : heroes.HeroCardLevelDictionary)
       session.highestHeroLevel = std::max(session.highestHeroLevel, float(level));
-    session.talentChests = GetReachedTalentMilestones();
+    session.talentChests = CountReachedTalentMilestones();
     for (const Tier tier : members<Tier>)
       session.soulStones =
           std::max(session.soulStones, Player::UserResourceData.GetRealCurrency(Function::GetHeroPice(tier)).ToInt());

@@ -28,7 +28,7 @@ void ForEachColumnSetting(const DataType& type, void* settings,
 
 // How a template uses a column of the table.
 struct ColumnReader {
-  ColumnUse use = ColumnUse::Unread;
+  TableColumnUse use = TableColumnUse::Unread;
   std::string setting;
   bool IsSeconds() const {
     return setting.ends_with("imeIndex") || setting.ends_with("ntervalIndex") || setting == "durationIndex" ||
@@ -65,7 +65,7 @@ void TableCheck::CheckSkills(bool onlyUnread) {
                                  return ReportError("Table_Skill", "SkillData", row, "{}: {} is column {} of ten",
                                                     templateName, setting, column);
                                ColumnReader& reader = readers[size_t(column)];
-                               if (const ColumnUse use = function->GetColumnUse(setting); use > reader.use)
+                               if (const TableColumnUse use = function->GetTableColumnUse(setting); use > reader.use)
                                  reader = {use, std::string(setting)};
                              });
     }
@@ -75,9 +75,9 @@ void TableCheck::CheckSkills(bool onlyUnread) {
       const auto reportError = [&](std::string_view error) {
         ReportError("Table_Skill", "SkillData", row, "{}: Value{:02} {}", name, column, error);
       };
-      if (value != 0 && reader.use == ColumnUse::Unread) reportError("is read by nothing in the skill's template");
+      if (value != 0 && reader.use == TableColumnUse::Unread) reportError("is read by nothing in the skill's template");
       if (onlyUnread) continue;
-      if (value == 0 && reader.use == ColumnUse::Needed)
+      if (value == 0 && reader.use == TableColumnUse::Needed)
         reportError(fmt::format("is missing, which the template reads as its {}", reader.setting));
       if (reader.IsSeconds() && value > 30) reportError(fmt::format("is {}, but it is given in seconds", value));
       if (reader.IsPercent() && value > 0 && value < reader.MinPercent())

@@ -13,10 +13,10 @@
 namespace {
 // Returns a random position for a drop, relative to the dead monster. The drop is never below the monster, because
 // other monsters would hide it there.
-Vec2 GetRandomDropOffset(float radius, float gap = 0) {
+Vec2 GetRandomUpwardOffset(float radius, float minDistance = 0) {
   const float randomValue = GetRandom().Float(-1, 1), angle = GetRandom().Float(0, 360);
   const float distanceRatio = std::sqrt(1 - randomValue * randomValue);  // near 1 for most drops
-  const Vec2 offset = DirectionOf(angle) * (gap + radius * distanceRatio);
+  const Vec2 offset = DirectionOf(angle) * (minDistance + radius * distanceRatio);
   return {offset.x, std::abs(offset.y)};
 }
 
@@ -30,13 +30,14 @@ int GetRiftStoneLevel(const InGameStage& stage, bool isMidBoss) {
 }
 }  // namespace
 
-void DropInPieces(CurrencyType type, BigInteger remainingValue, Vec2 center, float radius, float gap) {
+void SplitAndDropCurrency(CurrencyType type, BigInteger remainingValue, Vec2 center, float radius, float minDistance) {
   constexpr int dropCount = 8;
   if (type == CurrencyType::None) return;
   const BigInteger valuePerDrop = std::max<BigInteger>(remainingValue / dropCount, 1);
   while (remainingValue > 0) {
     const BigInteger dropValue = std::min(remainingValue, valuePerDrop);
-    InGameStage::Instance()->Drops->GenerateCurrency(type, dropValue, center + GetRandomDropOffset(radius, gap));
+    InGameStage::Instance()->Drops->GenerateCurrency(type, dropValue,
+                                                     center + GetRandomUpwardOffset(radius, minDistance));
     remainingValue -= dropValue;
   }
 }
@@ -44,23 +45,23 @@ void DropInPieces(CurrencyType type, BigInteger remainingValue, Vec2 center, flo
 void DropTreasure(const MonsterController& monster) {
   constexpr float bossDropRadius = 0.9f, goblinDropRadius = 0.5f, riftStoneRadius = 0.5f;
   const bool dropsBox = !monster.RewardBoxIndex.empty();
-  const float gap = dropsBox ? 1 : 0;  // keeps the box visible between the other drops
+  const float minDistance = dropsBox ? 1 : 0;  // keeps the box visible between the other drops
   const InGameStage& stage = *InGameStage::Instance();
   const InGameStageInfoData& row = *stage.Info;
   if (monster.IsBoss) {
     const bool isMidBoss = monster.MonsterNo == MonsterNumber::MidBoss;
-    DropInPieces(isMidBoss ? row.MidBoss_Type : row.LastBoss_Type,
-                 isMidBoss ? row.GetMidBossValue() : row.GetLastBossValue(), monster.GetFeetPosition(), bossDropRadius,
-                 gap);
+    SplitAndDropCurrency(isMidBoss ? row.MidBoss_Type : row.LastBoss_Type,
+                         isMidBoss ? row.GetMidBossValue() : row.GetLastBossValue(), monster.GetFeetPosition(),
+                         bossDropRadius, minDistance);
     const bool dropsRiftStone = isMidBoss ? row.DropMidBossRiftStone() : row.DropLastBossRiftStone();
     if (!dropsRiftStone) return;
     if (const int level = GetRiftStoneLevel(stage, isMidBoss); level > 0)
       stage.Drops->GenerateCurrency(CurrencyType::RiftStone, level,
-                                    monster.GetFeetPosition() + GetRandomDropOffset(riftStoneRadius, gap));
+                                    monster.GetFeetPosition() + GetRandomUpwardOffset(riftStoneRadius, minDistance));
   } else if (GetMonsterRole(monster.MonsterNo) == MonsterRole::Goblin && monster.MonsterNo >= MonsterNumber::Goblin) {
     const float relicBonus =
         stage.IsNormal() ? RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Goblin_Gem_Extra_Normal) : 0;
-    DropInPieces(row.Goblin_Type, row.GetGoblinValue() + Function::RoundToInt(relicBonus), monster.GetFeetPosition(),
-                 goblinDropRadius, gap);
+    SplitAndDropCurrency(row.Goblin_Type, row.GetGoblinValue() + Function::RoundToInt(relicBonus),
+                         monster.GetFeetPosition(), goblinDropRadius, minDistance);
   }
 }

@@ -9,5 +9,5 @@ class MonsterController;
 void DropTreasure(const MonsterController& monster);
 
 // Divides `value` into about eight items, and drops them around `center`, but never below it. Their distance from
-// `center` is between `gap` and `gap + radius`.
-void DropInPieces(CurrencyType type, BigInteger value, Vec2 center, float radius, float gap = 0);
+// `center` is between `minDistance` and `minDistance + radius`.
+void SplitAndDropCurrency(CurrencyType type, BigInteger value, Vec2 center, float radius, float minDistance = 0);

@@ -10,44 +10,44 @@ COMPONENT(MonsterBuffController)
 
 namespace {
 enum DebuffRule {
-  Stops = 1,                 // the monster can't move or attack
+  StopsMonster = 1,          // the monster can't move or attack
   ShortenedByDefense = 2,    // the monster's defense shortens the debuff
   RefusedAfterLongStop = 4,  // a monster that was stopped for too long doesn't get the debuff
-  HoldsPose = 8,             // the monster's animation stops in its present pose
-  Hurts = 16                 // the debuff does damage at the end of each period
+  FreezesAnimation = 8,      // the monster's animation stops in its present pose
+  DealsDamage = 16           // the debuff does damage at the end of each period
 };
-constexpr float feet = 0, center = 0.5f, aboveHead = 1;  // heights on the monster, as a ratio
-struct DebuffKind {
+constexpr float feetHeight = 0, centerHeight = 0.5f, aboveHeadHeight = 1;  // heights on the monster, as a ratio
+struct DebuffProperties {
   DebuffType type;
   int rules;
   EffectType icon = EffectType::None;
-  float iconHeight = 0;  // feet, center or aboveHead
+  float iconHeight = 0;  // feetHeight, centerHeight or aboveHeadHeight
 };
-constexpr int stopRules = Stops | ShortenedByDefense | RefusedAfterLongStop;
-constexpr DebuffKind debuffKinds[] = {
-    {DebuffType::ArmorReduction_Percent, 0, EffectType::HitEffect_Debuff_ArmorReduction, aboveHead},
+constexpr int stopRules = StopsMonster | ShortenedByDefense | RefusedAfterLongStop;
+constexpr DebuffProperties debuffProperties[] = {
+    {DebuffType::ArmorReduction_Percent, 0, EffectType::HitEffect_Debuff_ArmorReduction, aboveHeadHeight},
     {DebuffType::MoveSpeedReduction_Percent, ShortenedByDefense, EffectType::HitEffect_Debuff_MoveSpeedReduction,
-     aboveHead},
-    {DebuffType::Stun, stopRules, EffectType::HitEffect_Debuff_Stun, aboveHead},
-    {DebuffType::Freeze, stopRules | HoldsPose, EffectType::HitEffect_Debuff_Freeze, center},
-    {DebuffType::Burn, Hurts, EffectType::HitEffect_Debuff_Burn, center},
-    {DebuffType::ElectricShock, Hurts, EffectType::HitEffect_Debuff_ElectricShock, center},
-    {DebuffType::Poison, Hurts, EffectType::HitEffect_Debuff_Poison, center},
-    {DebuffType::Charm, stopRules, EffectType::HitEffect_Debuff_Charm, center},
-    {DebuffType::Miss, 0, EffectType::HitEffect_Debuff_Miss, aboveHead},
-    {DebuffType::AbsoluteZero, Stops | HoldsPose, EffectType::HitEffect_Debuff_Freeze, center},
-    {DebuffType::Vine, stopRules, EffectType::HitEffect_Debuff_Vine, feet},
+     aboveHeadHeight},
+    {DebuffType::Stun, stopRules, EffectType::HitEffect_Debuff_Stun, aboveHeadHeight},
+    {DebuffType::Freeze, stopRules | FreezesAnimation, EffectType::HitEffect_Debuff_Freeze, centerHeight},
+    {DebuffType::Burn, DealsDamage, EffectType::HitEffect_Debuff_Burn, centerHeight},
+    {DebuffType::ElectricShock, DealsDamage, EffectType::HitEffect_Debuff_ElectricShock, centerHeight},
+    {DebuffType::Poison, DealsDamage, EffectType::HitEffect_Debuff_Poison, centerHeight},
+    {DebuffType::Charm, stopRules, EffectType::HitEffect_Debuff_Charm, centerHeight},
+    {DebuffType::Miss, 0, EffectType::HitEffect_Debuff_Miss, aboveHeadHeight},
+    {DebuffType::AbsoluteZero, StopsMonster | FreezesAnimation, EffectType::HitEffect_Debuff_Freeze, centerHeight},
+    {DebuffType::Vine, stopRules, EffectType::HitEffect_Debuff_Vine, feetHeight},
     {DebuffType::Wisp, 0}};
-// debuffKinds has no entry for DebuffType::None.
-static_assert(std::size(debuffKinds) + 1 == members<DebuffType>.size(), "add the new debuff to this list");
+// debuffProperties has no entry for DebuffType::None.
+static_assert(std::size(debuffProperties) + 1 == members<DebuffType>.size(), "add the new debuff to this list");
 
-const DebuffKind& GetDebuffKind(DebuffType type) {
-  static constexpr DebuffKind kindWithoutRules{DebuffType::None, 0};
-  const auto found =
-      std::find_if(std::begin(debuffKinds), std::end(debuffKinds), [&](auto& kind) { return kind.type == type; });
-  return found == std::end(debuffKinds) ? kindWithoutRules : *found;
+const DebuffProperties& GetDebuffProperties(DebuffType type) {
+  static constexpr DebuffProperties defaultProperties{DebuffType::None, 0};
+  const auto found = std::find_if(std::begin(debuffProperties), std::end(debuffProperties),
+                                  [&](auto& properties) { return properties.type == type; });
+  return found == std::end(debuffProperties) ? defaultProperties : *found;
 }
-bool HasRule(DebuffType type, DebuffRule rule) { return GetDebuffKind(type).rules & rule; }
+bool HasRule(DebuffType type, DebuffRule rule) { return GetDebuffProperties(type).rules & rule; }
 }  // namespace
 
 void MonsterBuffController::Generate() {
@@ -55,9 +55,10 @@ void MonsterBuffController::Generate() {
   const BattleSetup& setup = InGameStage::Instance()->Setup;
   const bool isTower = setup.stageType == StageType::Dungeon_InfinityTower;
   if (!isTower && setup.stageType != StageType::Dungeon_Rift) return;
-  const bool hasRedAura = !isTower || setup.stageNo % 5 == 0;
+  constexpr int floorsPerRedAura = 5;
+  const bool hasRedAura = !isTower || setup.stageNo % floorsPerRedAura == 0;
   dungeonAura_ = EffectManager::Generate(hasRedAura ? EffectType::DungeonEffect_Red : EffectType::DungeonEffect_Blue);
-  AttachEffect(dungeonAura_.Get(), center);
+  AttachEffect(dungeonAura_.Get(), centerHeight);
 }
 
 void MonsterBuffController::Clear() {
@@ -76,7 +77,7 @@ void MonsterBuffController::ClearAllDebuff() {
   debuffIcons_.clear();
   debuffs_.clear();
   stopPeriods_.clear();
-  isStopped_ = false;
+  isMonsterStopped_ = false;
 }
 
 void MonsterBuffController::AttachEffect(Effect* effect, float heightRatio) {
@@ -84,13 +85,13 @@ void MonsterBuffController::AttachEffect(Effect* effect, float heightRatio) {
   const MonsterController& monster = MonsterOf(unit_);
   float scale = monster.EffectScale();
   Vec2 offset = (monster.GetCenter() - monster.GetFeetPosition()) * (2 * heightRatio);
-  if (heightRatio == aboveHead) {  // the figure's ears or crown and the health bar must not hide the effect
+  if (heightRatio == aboveHeadHeight) {  // the figure's ears or crown and the health bar must not hide the effect
     scale = Owner().Scale().x;
-    const auto moveAbove = [&](Vec2 obstacle, float gap) {
-      offset.y = std::max(offset.y, (obstacle - monster.GetFeetPosition()).y + gap * scale);
+    const auto raiseAbove = [&](Vec2 obstaclePosition, float gap) {
+      offset.y = std::max(offset.y, (obstaclePosition - monster.GetFeetPosition()).y + gap * scale);
     };
-    if (const Figure* figure = Owner().Get<Figure>()) moveAbove(figure->GetTop(), 0.1f);
-    if (const Object* gauge = Owner().Find("Gauge")) moveAbove(gauge->WorldPosition(), 0.2f);
+    if (const Figure* figure = Owner().Get<Figure>()) raiseAbove(figure->GetTop(), 0.1f);
+    if (const Object* gauge = Owner().Find("Gauge")) raiseAbove(gauge->WorldPosition(), 0.2f);
   }
   effect->Owner().SetScale(scale);
   effect->Follow(Owner(), offset);
@@ -100,10 +101,11 @@ void MonsterBuffController::AttachEffect(Effect* effect, float heightRatio) {
 
 float MonsterBuffController::GetRecentStopSeconds() {
   constexpr double recentSeconds = 4;
-  const double recentStart = GetWorld().time.game - recentSeconds;
-  std::erase_if(stopPeriods_, [&](const StopPeriod& stop) { return stop.to < recentStart; });
+  const double recentStartTime = GetWorld().time.game - recentSeconds;
+  std::erase_if(stopPeriods_, [&](const StopPeriod& stop) { return stop.endTime < recentStartTime; });
   double stoppedSeconds = 0;
-  for (const StopPeriod& stop : stopPeriods_) stoppedSeconds += stop.to - std::max(stop.from, recentStart);
+  for (const StopPeriod& stop : stopPeriods_)
+    stoppedSeconds += stop.endTime - std::max(stop.startTime, recentStartTime);
   return float(stoppedSeconds);
 }
 
@@ -116,7 +118,7 @@ uint32_t MonsterBuffController::RegistDebuff(DebuffType debuffType, const Damage
     if (GetRecentStopSeconds() > maxRecentStopSeconds) return 0;
     if (monster.Attack->IsPlayAttack) monster.State->SetAnimated(false);
   }
-  if (HasRule(debuffType, HoldsPose)) monster.State->SetAnimated(false);
+  if (HasRule(debuffType, FreezesAnimation)) monster.State->SetAnimated(false);
   if (HasRule(debuffType, ShortenedByDefense)) periodSeconds *= std::max(0.f, 100 - monster.Data().Defense) / 100;
   const bool isNew = !IsDebuff(debuffType);
   debuffs_.push_back({.No = ++lastNo_,
@@ -145,19 +147,19 @@ void MonsterBuffController::DeregistDebuff(uint32_t debuffNo) {
 }
 
 void MonsterBuffController::RefreshDebuffEffect() {
-  isStopped_ = false;
+  isMonsterStopped_ = false;
   for (const DebuffData& debuff : debuffs_) {
-    const DebuffKind& kind = GetDebuffKind(debuff.DebuffType);
-    isStopped_ |= (kind.rules & Stops) != 0;
+    const DebuffProperties& properties = GetDebuffProperties(debuff.DebuffType);
+    isMonsterStopped_ |= (properties.rules & StopsMonster) != 0;
     const bool hasIcon = std::any_of(debuffIcons_.begin(), debuffIcons_.end(),
                                      [&](const DebuffIcon& icon) { return icon.type == debuff.DebuffType; });
     if (hasIcon) continue;
-    Effect* newIcon = EffectManager::Generate(kind.icon);
-    AttachEffect(newIcon, kind.iconHeight);
+    Effect* newIcon = EffectManager::Generate(properties.icon);
+    AttachEffect(newIcon, properties.iconHeight);
     debuffIcons_.push_back({debuff.DebuffType, newIcon});
   }
   const MonsterController& monster = MonsterOf(unit_);
-  if (isStopped_) return monster.State->SetState(UnitState::Idle);
+  if (isMonsterStopped_) return monster.State->SetState(UnitState::Idle);
   monster.State->SetAnimated(true);
   const bool isAtWall = monster.Attack->ActiveAttack, isAttackPlaying = monster.Attack->IsPlayAttack;
   if (!isAtWall)
@@ -194,15 +196,15 @@ void MonsterBuffController::Frame(float seconds) {
     if ((debuff.CurTime -= seconds) > 0) continue;
     debuff.CurTime += debuff.Time;
     --debuff.Count;
-    if (HasRule(debuff.DebuffType, Hurts) && debuff.Value > 0)
+    if (HasRule(debuff.DebuffType, DealsDamage) && debuff.Value > 0)
       // The arguments are copies, because `debuff` is deleted if the monster dies from this damage.
       MonsterOf(unit_).HP->TakeDamage(DamageSource(debuff.Attacker), float(debuff.Value));
   }
   if (!isStopped || !enableDebuff_) return;
   const double now = GetWorld().time.game;
-  const bool stoodStillInPreviousFrame = !stopPeriods_.empty() && stopPeriods_.back().to >= now - seconds - 1e-3;
+  const bool stoodStillInPreviousFrame = !stopPeriods_.empty() && stopPeriods_.back().endTime >= now - seconds - 1e-3;
   if (!stoodStillInPreviousFrame)
     stopPeriods_.push_back({now - seconds, now});
   else
-    stopPeriods_.back().to = now;
+    stopPeriods_.back().endTime = now;
 }

@@ -34,7 +34,7 @@ class MonsterBuffController : public UnitSubController {
   // Returns the sum of the values of all debuffs of this type. For MoveSpeedReduction_Percent, returns only the largest
   // value.
   float GetDebuffValue(DebuffType type) const;
-  bool IsStopMove() const { return isStopped_; }
+  bool IsStopMove() const { return isMonsterStopped_; }
   // Updates the debuff icons, and whether the monster can move.
   void RefreshDebuffEffect();
   // Returns the glow around the monster, or null. Only monsters in the tower and the rift glow.
@@ -49,7 +49,7 @@ class MonsterBuffController : public UnitSubController {
     Handle<Effect> effect;
   };
   struct StopPeriod {
-    double from, to;  // game time in seconds when the stop began and ended
+    double startTime, endTime;  // game time in seconds when the stop began and ended
   };
   // Returns for how many of the last 4 seconds debuffs have stopped the monster.
   float GetRecentStopSeconds();
@@ -60,5 +60,5 @@ class MonsterBuffController : public UnitSubController {
   std::vector<StopPeriod> stopPeriods_;
   Handle<Effect> dungeonAura_;
   uint32_t lastNo_ = 0;
-  bool enableDebuff_ = false, isStopped_ = false;
+  bool enableDebuff_ = false, isMonsterStopped_ = false;
 };

@@ -34,8 +34,8 @@ void InGameDropObject::Clear() {
   if (sprite_) sprite_->layer = "Object";
 }
 
-void InGameDropObject::Get(Vec2 counterPosition) {
-  counterPosition_ = counterPosition;
+void InGameDropObject::Get(Vec2 portraitPosition) {
+  portraitPosition_ = portraitPosition;
   State = DropState::Get;
   if (sprite_) sprite_->layer = "Effect";  // above all monsters
 }
@@ -44,13 +44,13 @@ void InGameDropObject::Frame(float seconds) {
   if (State != DropState::Get) return;
   flightSeconds_ += seconds;
   constexpr float speedFactor = 2;
-  const Vec2 position = Owner().WorldPosition(), wayToCounter = counterPosition_ - position;
+  const Vec2 position = Owner().WorldPosition(), offsetToPortrait = portraitPosition_ - position;
   const float distance = speedCurve.GetValue(flightSeconds_) * seconds * speedFactor;
-  const bool reachesCounter = wayToCounter.Length() <= distance;
-  Owner().SetWorldPosition(reachesCounter ? counterPosition_ : position + wayToCounter.Normalized() * distance);
+  const bool reachesPortrait = offsetToPortrait.Length() <= distance;
+  Owner().SetWorldPosition(reachesPortrait ? portraitPosition_ : position + offsetToPortrait.Normalized() * distance);
   // Shrinks the object during its flight, so that it hides less of the board.
   Owner().SetScale(std::max(0.6f, 1 - flightSeconds_));
-  const bool hasArrived = (counterPosition_ - Owner().WorldPosition()).Length() < 0.1f;
+  const bool hasArrived = (portraitPosition_ - Owner().WorldPosition()).Length() < 0.1f;
   if (hasArrived) Arrive();
 }
 

@@ -18,8 +18,8 @@ class InGameDropObject : public PoolItem {
  public:
   void Initialize() override;
   void Clear() override;
-  void Get(Vec2 counterPosition);  // starts the flight to the player's portrait
-  virtual void GrantReward() {}    // grants the reward before the object reaches the portrait
+  void Get(Vec2 portraitPosition);  // starts the flight to the player's portrait
+  virtual void GrantReward() {}     // grants the reward before the object reaches the portrait
   DropState State = DropState::None;
 
   Curve speedCurve{{{0, 2}, {0.5f, 10}, {1, 20}}};  // speed by seconds of flight; 1 is two units per second
@@ -34,7 +34,7 @@ class InGameDropObject : public PoolItem {
  private:
   Sprite* sprite_ = nullptr;
   float flightSeconds_ = 0;
-  Vec2 counterPosition_;
+  Vec2 portraitPosition_;
 };
 
 class ExprienceObject : public InGameDropObject {

@@ -33,8 +33,8 @@ void HPController::OnDamage(float damage) {
 
 // Makes the object flash after a hit. Does nothing if the previous flash was only a moment ago.
 void HPController::ActiveFlashEffect() {
-  const bool isFlashingOrPausing = secondsSinceFlash_ >= 0;
-  if (isFlashingOrPausing) return;
+  const bool isFlashOnCooldown = secondsSinceFlash_ >= 0;
+  if (isFlashOnCooldown) return;
   secondsSinceFlash_ = 0;
   SetFlash(flashAnimationCurve.GetValue(0));
 }
@@ -42,10 +42,10 @@ void HPController::ActiveFlashEffect() {
 void HPController::Frame(float seconds) {
   if (secondsSinceFlash_ < 0) return;
   secondsSinceFlash_ += seconds;
-  constexpr float pauseEndProgress = 4;  // flashProgress is 1 when the flash ends, and 4 when a new flash can start
-  const float flashProgress = flashAnimationTime > 0 ? secondsSinceFlash_ / flashAnimationTime : pauseEndProgress;
+  constexpr float cooldownEndProgress = 4;  // flashProgress is 1 when the flash ends, and 4 when a new flash can start
+  const float flashProgress = flashAnimationTime > 0 ? secondsSinceFlash_ / flashAnimationTime : cooldownEndProgress;
   SetFlash(flashProgress < 1 ? std::clamp(flashAnimationCurve.GetValue(flashProgress), 0.f, 1.f) : 0);
-  if (flashProgress >= pauseEndProgress) secondsSinceFlash_ = -1;
+  if (flashProgress >= cooldownEndProgress) secondsSinceFlash_ = -1;
 }
 
 // ---- monsters ----
@@ -62,17 +62,17 @@ void HPController_Monster::Clear() {
 
 void HPController_Monster::TakeDamage(const DamageSource& source, float damage, bool critical, bool instantDeath) {
   if (!ActiveState || CurHP <= 0) return;
-  if (!instantDeath) damage = ReduceByDefense(damage);
+  if (!instantDeath) damage = GetDamageAfterDefense(damage);
   InGameStage& stage = *InGameStage::Instance();
   if (source.hero != CharacterType::None)
     stage.Board->AddCharacterDamageMeter(source.hero, source.step, std::min(CurHP, damage));
-  const Vec2 position = monster_->RandomPoint();
+  const Vec2 textPosition = monster_->GetRandomPointInBody();
   HPController::TakeDamage(source, damage, critical, instantDeath);
   if (monster_->IsBoss) stage.Delegate->BossInfoChange.Execute();
-  ShowDamage(source, position, damage, critical, instantDeath);
+  ShowDamage(source, textPosition, damage, critical, instantDeath);
 }
 
-float HPController_Monster::ReduceByDefense(float damage) const {
+float HPController_Monster::GetDamageAfterDefense(float damage) const {
   float defensePercent = monster_->Data().Defense;
   if (defensePercent > 0) defensePercent -= monster_->Buff->GetDebuffValue(DebuffType::ArmorReduction_Percent);
   if (defensePercent > 0) damage = std::max(1.f, std::max(0.f, 100 - defensePercent) / 100 * damage);
@@ -80,12 +80,12 @@ float HPController_Monster::ReduceByDefense(float damage) const {
 }
 
 // Sets the colour of the monster's flash. Shows the damage as a number if not too many numbers are visible.
-void HPController_Monster::ShowDamage(const DamageSource& source, Vec2 position, float damage, bool critical,
+void HPController_Monster::ShowDamage(const DamageSource& source, Vec2 textPosition, float damage, bool critical,
                                       bool instantDeath) {
   if (HasJustFlashed()) monster_->State->SetFlashColor(InGameSkillManager::Instance()->GetHitColor(source.type));
   const bool isImportant = critical || CurHP <= 0;
   if (source.type == DamageType::None || Effect_DamageText::HasTooManyNumbers(GetWorld(), isImportant)) return;
-  EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, position, damage, source.type, critical,
+  EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, textPosition, damage, source.type, critical,
                                              instantDeath);
 }
 

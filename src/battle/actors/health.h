@@ -40,8 +40,8 @@ class HPController_Monster : public HPController {
 
  protected:
   // Returns the damage after the monster's defense has reduced it.
-  float ReduceByDefense(float damage) const;
-  void ShowDamage(const DamageSource& source, Vec2 position, float damage, bool critical, bool instantDeath);
+  float GetDamageAfterDefense(float damage) const;
+  void ShowDamage(const DamageSource& source, Vec2 textPosition, float damage, bool critical, bool instantDeath);
 
   void Dead() override;
   void SetFlash(float strength) override;

@@ -57,8 +57,8 @@ void CharacterStateController::Generate() {
   figure.SetFigure(SpriteManager::GetCharacterSprite(hero.CharacterType, hero.Step));
   figure.size = hero.Step == 1 ? 0.75f : hero.Step == 2 ? 0.88f : 1;
 }
-void CharacterStateController::Cheer(float speed) {
-  animator_->speed = speed;
+void CharacterStateController::Cheer(float animationSpeed) {
+  animator_->speed = animationSpeed;
   animator_->Play("figure/hero#Cheer");
 }
 void CharacterStateController::SendNormalAttack() { HeroOf(unit_).Attack->SendAttack(); }
@@ -157,12 +157,12 @@ CharacterController& CharacterAttackController::Hero() const { return HeroOf(uni
 void CharacterAttackController::Generate() {
   enableAttack_ = Hero().Status->AttackDelay > 0;
   skillCooldowns_ = {};
-  SumUpgrades();
+  CalculateUpgrades();
   RefreshAttackSpeed();
 }
 
 // Returns the damage bonus from relics for the rift or the tower. Returns 0 in all other battles.
-static float GetDungeonDamageBonus(const std::string& element) {
+static float GetDungeonDamageBonusPercent(const std::string& element) {
   const StageType type = InGameStage::Instance()->Setup.stageType;
   using enum UpgradeAbilityType;
   if (type == StageType::Dungeon_Rift) return RelicManager::GetRelicAbility(IG_Type_Dmg_Dungeon_Rift, element);
@@ -171,7 +171,7 @@ static float GetDungeonDamageBonus(const std::string& element) {
 }
 
 // Fills upgradesByStep_ with the bonuses from awakenings and relics.
-void CharacterAttackController::SumUpgrades() {
+void CharacterAttackController::CalculateUpgrades() {
   using enum UpgradeAbilityType;
   const CharacterType type = Hero().CharacterType;
   const std::string element = Name(Hero().Status->CharacterData->Type);
@@ -184,7 +184,7 @@ void CharacterAttackController::SumUpgrades() {
     for (const auto& [level, row] : *rows)
       if (const int step = int(row->Value01); row->Lv <= awakening && step >= 1 && step <= finisherStep)
         sums[size_t(step)][row->Type] += row->Value02;
-  const float damage = getRelicBonus(IG_All_Dmg, IG_Type_Dmg) + GetDungeonDamageBonus(element),
+  const float damage = getRelicBonus(IG_All_Dmg, IG_Type_Dmg) + GetDungeonDamageBonusPercent(element),
               criticalDamage = getRelicBonus(IG_All_CDmg, IG_Type_CDmg),
               criticalRatio = getRelicBonus(IG_All_CDmgRatio, IG_Type_CDmgRatio);
   const auto add = [](Upgrades& upgrades, UpgradeAbilityType ability, float value) {
@@ -210,8 +210,8 @@ void CharacterAttackController::SumUpgrades() {
   }
 }
 
-float CharacterAttackController::GetUpgradeValue(int step, UpgradeAbilityType type) const {
-  const Upgrades& upgrades = *upgradesByStep_[size_t(step)];
+float CharacterAttackController::GetUpgradeValue(int skillStep, UpgradeAbilityType type) const {
+  const Upgrades& upgrades = *upgradesByStep_[size_t(skillStep)];
   const auto found = upgrades.find(type);
   return found == upgrades.end() ? 0 : found->second;
 }
@@ -234,20 +234,20 @@ void CharacterAttackController::RefreshAttackSpeed() {
       100;
 }
 
-SkillDataInfo CharacterAttackController::MakeSkillData(int step) const {
+SkillDataInfo CharacterAttackController::MakeSkillData(int skillStep) const {
   SkillDataInfo info;
-  info.Damage = (Hero().Buff->AttackPowerRatio() + GetUpgradeValue(step, UpgradeAbilityType::Skill_Damage) / 100) *
+  info.Damage = (Hero().Buff->AttackPowerRatio() + GetUpgradeValue(skillStep, UpgradeAbilityType::Skill_Damage) / 100) *
                 Hero().Status->AttackDamage;
   info.BossAddDamage = info.Damage * Hero().Buff->BossBunusPowerRatio;
-  info.SkillData = Table_Skill::Instance()->GetSkillData(Hero().CharacterType, step);
-  info.UpgradeDataDictionary = upgradesByStep_[size_t(step)];
+  info.SkillData = Table_Skill::Instance()->GetSkillData(Hero().CharacterType, skillStep);
+  info.UpgradeDataDictionary = upgradesByStep_[size_t(skillStep)];
   return info;
 }
 
 // If the cooldown expired during this frame, returns the seconds since then as a negative number. They shorten the next
 // cooldown, so that heroes attack equally fast at all frame rates.
-static float GetNegativeOvertime(float cooldown, float elapsedSeconds) {
-  const bool hasExpiredInThisFrame = cooldown + elapsedSeconds > 0;
+static float GetCooldownCarryOver(float cooldown, float scaledSeconds) {
+  const bool hasExpiredInThisFrame = cooldown + scaledSeconds > 0;
   return hasExpiredInThisFrame ? cooldown : 0;
 }
 
@@ -265,10 +265,10 @@ void CharacterAttackController::Frame(float seconds) {
   }
   const float* speedFactorBySkillStep = speedFactorsByHeroStep[std::clamp(Hero().Step, 1, 3)];
   const float secondsPerAttack = Hero().Status->AttackDelay,
-              elapsedSeconds = seconds * attackSpeed_ * speedFactorBySkillStep[normalAttackStep];
-  attackCooldown_ -= elapsedSeconds;
+              scaledSeconds = seconds * attackSpeed_ * speedFactorBySkillStep[normalAttackStep];
+  attackCooldown_ -= scaledSeconds;
   if (attackCooldown_ <= 0 && detect.IsDetectMonster()) {
-    attackCooldown_ = GetNegativeOvertime(attackCooldown_, elapsedSeconds);
+    attackCooldown_ = GetCooldownCarryOver(attackCooldown_, scaledSeconds);
     for (; attackCooldown_ <= 0; attackCooldown_ += secondsPerAttack) ++pendingAttacks_;
     Owner().Get<Animator>()->speed =
         std::max(1.f, 0.2f * attackSpeed_ * speedFactorBySkillStep[normalAttackStep] / secondsPerAttack);
@@ -278,34 +278,34 @@ void CharacterAttackController::Frame(float seconds) {
     CastWhenCooledDown(skillStep, seconds * attackSpeed_ * speedFactorBySkillStep[skillStep]);
 }
 
-void CharacterAttackController::CastWhenCooledDown(int step, float elapsedSeconds) {
-  float& cooldown = skillCooldowns_[size_t(step)];
-  if ((cooldown -= elapsedSeconds) > 0) return;
+void CharacterAttackController::CastWhenCooledDown(int skillStep, float scaledSeconds) {
+  float& cooldown = skillCooldowns_[size_t(skillStep)];
+  if ((cooldown -= scaledSeconds) > 0) return;
   InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
-  const bool prefersFarMonsters = GetUpgradeValue(step, UpgradeAbilityType::Skill_Father) > 0;
-  const Vec2 targetRange = prefersFarMonsters ? Vec2{0.7f, 1} : Vec2{0.2f, 0.5f};
+  const bool prefersFarMonsters = GetUpgradeValue(skillStep, UpgradeAbilityType::Skill_Father) > 0;
+  const Vec2 arrivalRankRange = prefersFarMonsters ? Vec2{0.7f, 1} : Vec2{0.2f, 0.5f};
   targets_.clear();
-  for (int i = GetCastCount(step); i > 0; --i)
-    targets_.push_back(detect.GetRandomTargetMonster(targetRange.x, targetRange.y));
-  if (!CastAtTargets(step)) return;
-  const SkillData* skillData = Table_Skill::Instance()->GetSkillData(Hero().CharacterType, step);
+  for (int i = GetCastCount(skillStep); i > 0; --i)
+    targets_.push_back(detect.GetRandomTargetMonster(arrivalRankRange.x, arrivalRankRange.y));
+  if (!CastAtTargets(skillStep)) return;
+  const SkillData* skillData = Table_Skill::Instance()->GetSkillData(Hero().CharacterType, skillStep);
   const float coolTime =
-      skillData ? skillData->CoolTime - GetUpgradeValue(step, UpgradeAbilityType::Skill_CoolTime) : 0;
-  cooldown = GetNegativeOvertime(cooldown, elapsedSeconds) + std::max(coolTime, minCoolTime);
+      skillData ? skillData->CoolTime - GetUpgradeValue(skillStep, UpgradeAbilityType::Skill_CoolTime) : 0;
+  cooldown = GetCooldownCarryOver(cooldown, scaledSeconds) + std::max(coolTime, minCoolTime);
 }
 
-int CharacterAttackController::GetCastCount(int step) const {
-  const float bonus = GetUpgradeValue(step, UpgradeAbilityType::Skill_SkillCount);
+int CharacterAttackController::GetCastCount(int skillStep) const {
+  const float bonus = GetUpgradeValue(skillStep, UpgradeAbilityType::Skill_SkillCount);
   return bonus > 0 ? Function::RoundToInt(bonus) + 1 : 1;
 }
 
 // Casts the skill of this step at each monster in targets_. If targets_ contains a monster several times, only one cast
 // aims exactly at it, and the others aim beside it.
-bool CharacterAttackController::CastAtTargets(int step) {
-  const bool isUpgraded = GetUpgradeValue(step, UpgradeAbilityType::Skill_Upgrade_Both) > 0 ||
-                          GetUpgradeValue(step, UpgradeAbilityType::Skill_Upgrade_Damage) > 0 ||
-                          GetUpgradeValue(step, UpgradeAbilityType::Skill_Boom) > 0;
-  const SkillDataInfo info = MakeSkillData(step);
+bool CharacterAttackController::CastAtTargets(int skillStep) {
+  const bool isUpgraded = GetUpgradeValue(skillStep, UpgradeAbilityType::Skill_Upgrade_Both) > 0 ||
+                          GetUpgradeValue(skillStep, UpgradeAbilityType::Skill_Upgrade_Damage) > 0 ||
+                          GetUpgradeValue(skillStep, UpgradeAbilityType::Skill_Boom) > 0;
+  const SkillDataInfo info = MakeSkillData(skillStep);
   bool wasCast = false;
   for (size_t i = 0; i < targets_.size(); ++i) {
     if (!targets_[i]) continue;
@@ -313,7 +313,7 @@ bool CharacterAttackController::CastAtTargets(int step) {
         std::find(targets_.begin() + long(i) + 1, targets_.end(), targets_[i]) != targets_.end();
     const Vec2 randomOffset = isTargetedAgain ? GetRandom().GetPointInCircle() : Vec2();
     InGameSkillManager::Instance()->Generate(
-        Hero().CharacterType, step, isUpgraded,
+        Hero().CharacterType, skillStep, isUpgraded,
         {.caster = &Hero(), .target = targets_[i], .info = info, .offset = randomOffset});
     wasCast = true;
   }
@@ -326,9 +326,9 @@ void CharacterAttackController::SendAttack() {
     MonsterController* mainTarget = detect.GetNormalTargetMonster(previousTarget_.Get());
     targets_.assign(1, mainTarget);
     previousTarget_ = mainTarget;
-    constexpr float startRatio = 0.2f, endRatio = 1;
+    constexpr float minArrivalRank = 0.2f, maxArrivalRank = 1;
     while (int(targets_.size()) < GetCastCount(normalAttackStep))
-      targets_.push_back(detect.GetRandomTargetMonster(startRatio, endRatio));
+      targets_.push_back(detect.GetRandomTargetMonster(minArrivalRank, maxArrivalRank));
     if (CastAtTargets(normalAttackStep))
       EffectManager::Generate(EffectType::FireEffect_Normal, Hero().GetMuzzlePosition());
   }
@@ -336,18 +336,19 @@ void CharacterAttackController::SendAttack() {
 
 void CharacterAttackController::GenerateActiveSkill() {
   InGameStage& stage = *InGameStage::Instance();
-  constexpr float finisherSeconds = 2;
+  constexpr float choiceDelaySeconds = 2;
   constexpr bool isUpgraded = false;
   const bool isFirstUse = stage.Board->UseActiveSkill(Hero().CharacterType);
   if (!isFirstUse) return;
-  stage.Exp->DelayChoices(finisherSeconds);
+  stage.Exp->DelayChoicesAndBoxes(choiceDelaySeconds);
   const bool isAttackPlaying = pendingAttacks_ > 0;
   if (!isAttackPlaying) Hero().State->SetAttackMotion();
-  if (Effect* callEffect = EffectManager::Generate(EffectType::FinisherCall))
-    callEffect->Follow(Hero().Owner(), {0, 0.7f});
-  constexpr float startRatio = 0.2f, endRatio = 0.5f;
-  InGameSkillManager::Instance()->Generate(Hero().CharacterType, finisherStep, isUpgraded,
-                                           {.caster = &Hero(),
-                                            .target = stage.Detect->GetRandomTargetMonster(startRatio, endRatio),
-                                            .info = MakeSkillData(finisherStep)});
+  if (Effect* finisherCallEffect = EffectManager::Generate(EffectType::FinisherCall))
+    finisherCallEffect->Follow(Hero().Owner(), {0, 0.7f});
+  constexpr float minArrivalRank = 0.2f, maxArrivalRank = 0.5f;
+  InGameSkillManager::Instance()->Generate(
+      Hero().CharacterType, finisherStep, isUpgraded,
+      {.caster = &Hero(),
+       .target = stage.Detect->GetRandomTargetMonster(minArrivalRank, maxArrivalRank),
+       .info = MakeSkillData(finisherStep)});
 }

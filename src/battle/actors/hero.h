@@ -36,7 +36,7 @@ class CharacterController : public UnitController {
 class CharacterStateController : public UnitStateController {
  public:
   void Generate() override;
-  void Cheer(float speed);
+  void Cheer(float animationSpeed);
 
  protected:
   void SendNormalAttack() override;
@@ -95,18 +95,18 @@ class CharacterAttackController : public UnitSubController {
   void SendAttack();           // casts all pending normal attacks
   void GenerateActiveSkill();  // casts the finisher of a legendary hero, if it wasn't used in this battle before
   // Returns the bonus that the skill of this step gets from awakenings and relics.
-  float GetUpgradeValue(int step, UpgradeAbilityType type) const;
+  float GetUpgradeValue(int skillStep, UpgradeAbilityType type) const;
 
  protected:
   void Frame(float seconds) override;
 
  private:
   using Upgrades = std::map<UpgradeAbilityType, float>;
-  void SumUpgrades();
-  SkillDataInfo MakeSkillData(int step) const;  // returns the hero's data for a cast of this skill
-  void CastWhenCooledDown(int step, float elapsedSeconds);
-  int GetCastCount(int step) const;  // how many times the hero casts this skill at once
-  bool CastAtTargets(int step);      // returns false if all targets_ are null
+  void CalculateUpgrades();
+  SkillDataInfo MakeSkillData(int skillStep) const;  // returns the hero's data for a cast of this skill
+  void CastWhenCooledDown(int skillStep, float scaledSeconds);
+  int GetCastCount(int skillStep) const;  // how many times the hero casts this skill at once
+  bool CastAtTargets(int skillStep);      // returns false if all targets_ are null
   CharacterController& Hero() const;
 
   bool enableAttack_ = false;

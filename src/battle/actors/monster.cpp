@@ -55,7 +55,7 @@ bool MonsterController::IsAlive() const { return HP->ActiveState && HP->CurHP > 
 const MonsterData& MonsterController::Data() const { return Status->Data; }
 Vec2 MonsterController::GetCenter() const { return Owner().WorldMatrix().TransformPoint(collider_->GetShape().offset); }
 
-Vec2 MonsterController::RandomPoint() const {
+Vec2 MonsterController::GetRandomPointInBody() const {
   const Shape& shape = collider_->GetShape();
   const bool isCircle = shape.kind == ShapeKind::Circle;
   const float radius = isCircle ? shape.radius : std::min(shape.size.x, shape.size.y) / 2;
@@ -129,15 +129,16 @@ void MonsterMoveController::UpdateMovement() {
   if (body_) body_->velocity = {0, -monster.Status->MoveSpeed() * std::max(0.f, 100 - slowPercent) / 100};
 }
 
-Vec2 MonsterMoveController::GetPointAhead(float progressToWall, bool hasRandomX) const {
+Vec2 MonsterMoveController::GetPointTowardsWall(float progressToWall, bool hasRandomX) const {
+  constexpr float minDistanceToMonster = 0.7f, randomXMinDistance = 1.5f;
   const float wallY = InGameStage::Instance()->Wall->GetFrontY() + 0.25f;
   const Vec2 feet = MonsterOf(unit_).GetFeetPosition();
   const float x =
       hasRandomX ? InGameStage::Instance()->Exp->GetRandomMapPosition().x : feet.x + GetRandom().Float(-0.3f, 0.3f);
   // With `hasRandomX`, the area for traps begins at least 1.5 units in front of the wall, even if the monster is
   // closer.
-  const float lowestStartY = hasRandomX ? wallY + 1.5f : wallY;
-  const float startY = std::max(feet.y - 0.7f, lowestStartY);
+  const float minStartY = hasRandomX ? wallY + randomXMinDistance : wallY;
+  const float startY = std::max(feet.y - minDistanceToMonster, minStartY);
   return {x, Lerp(startY, wallY, progressToWall)};
 }
 
@@ -153,8 +154,9 @@ void MonsterStateController::Initialize(UnitController& unit) {
     EffectManager::Generate(EffectType::BossFall, monster.GetCenter());
     // The slow motion after a boss's death mutes all other sounds, but not this one.
     constexpr bool endsWithScene = true, ignoresMute = true;
+    constexpr float unlimitedSeconds = -1;
     if (!InGameStage::Instance()->IsResourceDungeon())
-      SoundManager::ActiveSound(SoundType::InGame_Bomb_03, endsWithScene, -1, ignoresMute);
+      SoundManager::ActiveSound(SoundType::InGame_Bomb_03, endsWithScene, unlimitedSeconds, ignoresMute);
   });
 }
 
@@ -243,10 +245,11 @@ void MonsterStateController::Frame(float) {
 // ---- visuals ----
 
 void MonsterStateController::SetVisuals(MonsterType type) {
-  if (!figure_ || figureType_ == type) return;
-  figureType_ = type;
+  if (!figure_ || figureMonsterType_ == type) return;
+  figureMonsterType_ = type;
   figure_->SetFigure("figure/" + Name(type));
-  if (const std::string& clips = FindClipSetName(figure_->figure); !clips.empty()) animator_->SetMap(clips);
+  if (const std::string& clipSetName = FindClipSetName(figure_->figure); !clipSetName.empty())
+    animator_->SetMap(clipSetName);
 }
 
 void MonsterStateController::SetGlowAlpha(float alpha) {
@@ -267,16 +270,16 @@ void MonsterStateController::SetFlashColor(Color color) {
 void MonsterAttackController::Clear() {
   UnitAttackController::Clear();
   ActiveAttack = IsPlayAttack = false;
-  ShowAttackIcon();
+  UpdateAttackIcon();
 }
 
-void MonsterAttackController::ShowAttackIcon() const {
+void MonsterAttackController::UpdateAttackIcon() const {
   if (Object* icon = MonsterOf(unit_).State->attackIcon.Get()) icon->SetActive(ActiveAttack);
 }
 
 void MonsterAttackController::SetActiveAttackState() {
   ActiveAttack = true;
-  ShowAttackIcon();
+  UpdateAttackIcon();
 }
 
 void MonsterAttackController::Frame(float seconds) {

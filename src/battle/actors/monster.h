@@ -40,7 +40,7 @@ class MonsterController : public UnitController {
   Vec2 GetCenter() const;  // the point at which skills aim
   // Returns the point of the monster's collider that is closest to `point`.
   Vec2 GetClosetPosition(Vec2 point) const { return collider_->ClosestPoint(point); }
-  Vec2 RandomPoint() const;  // a random point in the monster's collider
+  Vec2 GetRandomPointInBody() const;  // a random point in the monster's collider
   const MonsterData& Data() const;
   float EffectScale() const { return effectScale * Owner().Scale().x; }  // the scale for effects on this monster
 
@@ -88,7 +88,7 @@ class MonsterMoveController : public UnitSubController {
   void StartPush();  // pushes the monster up the field, also if a debuff has stopped the monster
   // Returns a position for a trap between the monster and the wall. `progressToWall` is 0 near the monster, and 1 at
   // the wall. With `hasRandomX`, the x coordinate is random.
-  virtual Vec2 GetPointAhead(float progressToWall, bool hasRandomX) const;
+  virtual Vec2 GetPointTowardsWall(float progressToWall, bool hasRandomX) const;
   bool EnableMove = false;
 
   float pushSpeed = 16;   // units per second at the start of the push; the speed falls to 0 during the push
@@ -130,7 +130,7 @@ class MonsterStateController : public UnitStateController {
   void Die();                      // ends all activities and creates the drops
   Figure* figure_ = nullptr;       // null if the template uses sprites instead
   std::vector<Visual*> visuals_;
-  MonsterType figureType_ = MonsterType::None;
+  MonsterType figureMonsterType_ = MonsterType::None;
   bool isReturnedToPool_ = false;  // whether the dead monster is back in its pool
 };
 
@@ -145,5 +145,5 @@ class MonsterAttackController : public UnitAttackController {
   void Frame(float seconds) override;
 
  private:
-  void ShowAttackIcon() const;
+  void UpdateAttackIcon() const;
 };

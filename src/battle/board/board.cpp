@@ -61,7 +61,7 @@ std::vector<CharacterController*> InGameCharacterController::GetCharacters() con
   return heroes;
 }
 
-std::vector<InGameSlot*> InGameCharacterController::FindSlots(CharacterType characterType, int step) const {
+std::vector<InGameSlot*> InGameCharacterController::FindSlotsWithHero(CharacterType characterType, int step) const {
   std::vector<InGameSlot*> matchingSlots;
   for (InGameSlot* slot : slots_)
     if (slot->HasHero(characterType, step)) matchingSlots.push_back(slot);
@@ -75,15 +75,15 @@ int InGameCharacterController::GetCharacterCount(CharacterType characterType, in
                            [&](const InGameSlot* slot) { return slot->HasHero(characterType, step); }));
 }
 int InGameCharacterController::GetCharacterCount() const { return int(slots_.size()) - GetBlankSlotCount(); }
-int InGameCharacterController::GetCharacterTypeCount() const { return int(seenTypes_.size()); }
+int InGameCharacterController::GetCharacterTypeCount() const { return int(seenHeroTypes_.size()); }
 int InGameCharacterController::GetCharacterCountAll(CharacterType characterType) const {
-  int baseHeroCount = 0;
+  int step1HeroCount = 0;
   for (const InGameSlot* slot : slots_)
-    if (!slot->IsBlank() && slot->type == characterType) baseHeroCount += GetBaseHeroCount(slot->step);
-  return baseHeroCount;
+    if (!slot->IsBlank() && slot->type == characterType) step1HeroCount += GetStep1HeroCount(slot->step);
+  return step1HeroCount;
 }
-int InGameCharacterController::GetMissingBaseHeroCount(CharacterType characterType) const {
-  return GetBaseHeroCount(maxStep) - GetCharacterCountAll(characterType);
+int InGameCharacterController::GetMissingStep1HeroCount(CharacterType characterType) const {
+  return GetStep1HeroCount(maxStep) - GetCharacterCountAll(characterType);
 }
 bool InGameCharacterController::AreMergesPaused() const {
   return Stage().Events.areMergesPaused && Stage().Events.areMergesPaused();
@@ -115,10 +115,11 @@ void InGameCharacterController::ActiveCharacterPassiveEffect() {
   SoundManager::ActiveSound(SoundType::InGame_LevelUp);
 }
 void InGameCharacterController::Cheer() {
-  float speed = 1;
+  float animationSpeed = 1;
   for (::CharacterController* hero : GetCharacters()) {
-    hero->State->Cheer(speed);
-    speed = speed > 1.1f ? 0.85f : speed + 0.07f;  // different speeds, so that the heroes don't jump at the same time
+    hero->State->Cheer(animationSpeed);
+    // different speeds, so that the heroes don't jump at the same time
+    animationSpeed = animationSpeed > 1.1f ? 0.85f : animationSpeed + 0.07f;
   }
 }
 void InGameCharacterController::RefreshItemBuff(bool active) {
@@ -134,13 +135,13 @@ void InGameCharacterController::GenerateCharacter(CharacterType characterType, i
   if (blankSlots.empty()) return;
   QuestManager::SendUserEventAction(UserEventType::HeroSpawn, 1);
   InGameSlot& slot = *GetRandom().Pick(blankSlots);
-  // PlaceHero updates the bonuses that depend on seenTypes_. So seenTypes_ must change first.
-  if (std::find(seenTypes_.begin(), seenTypes_.end(), characterType) == seenTypes_.end())
-    seenTypes_.push_back(characterType);
+  // PlaceHero updates the bonuses that depend on seenHeroTypes_. So seenHeroTypes_ must change first.
+  if (std::find(seenHeroTypes_.begin(), seenHeroTypes_.end(), characterType) == seenHeroTypes_.end())
+    seenHeroTypes_.push_back(characterType);
   PlaceHero(slot, characterType, step);
   Stage().Events.heroSpawned.Emit(characterType);
   Stage().Delegate->SlotInfoChange.Emit();
-  if (GetCharacterCount(characterType, step) < heroesToMerge)
+  if (GetCharacterCount(characterType, step) < heroesPerMerge)
     ShowMergeMarker(slot, step);
   else
     CheckCharacterMerge(characterType);
@@ -162,34 +163,34 @@ void InGameCharacterController::RemoveHero(InGameSlot& slot) {
 }
 
 void InGameCharacterController::CheckCharacterMerge() {
-  for (const CharacterType characterType : std::vector(seenTypes_)) CheckCharacterMerge(characterType);
+  for (const CharacterType characterType : std::vector(seenHeroTypes_)) CheckCharacterMerge(characterType);
 }
 
 void InGameCharacterController::CheckCharacterMerge(CharacterType characterType) {
   if (AreMergesPaused()) return;
   for (int step = 1; step < maxStep; ++step) {
-    std::vector<InGameSlot*> matchingSlots = FindSlots(characterType, step);
+    std::vector<InGameSlot*> matchingSlots = FindSlotsWithHero(characterType, step);
     std::erase_if(matchingSlots, [](const InGameSlot* slot) { return !slot->EnableMerge; });
-    for (size_t i = 0; i + heroesToMerge <= matchingSlots.size(); i += heroesToMerge)
+    for (size_t i = 0; i + heroesPerMerge <= matchingSlots.size(); i += heroesPerMerge)
       BeginMerge(*matchingSlots[i], *matchingSlots[i + 1], *matchingSlots[i + 2]);
   }
 }
 
-void InGameCharacterController::BeginMerge(InGameSlot& first, InGameSlot& second, InGameSlot& target) {
+void InGameCharacterController::BeginMerge(InGameSlot& firstSource, InGameSlot& secondSource, InGameSlot& target) {
   target.EnableMerge = false;
   const int previousStep = target.step++;
   target.arrivalNumber = ++arrivalCount_;
-  RemoveHero(first), RemoveHero(second);
+  RemoveHero(firstSource), RemoveHero(secondSource);
   Stage().Delegate->SlotInfoChange.Emit();
   Effect_MergeTarget* marker = ShowMergeMarker(target, previousStep, [this, slot = Handle(target)] {
     if (slot) FinishMerge(*slot);
   });
   if (!marker) return void(Start(MergeWithoutEffect(target)));
-  for (const InGameSlot* from : {&first, &second}) {
-    const bool hasSparks =
-        EffectManager::Generate<Effect_Merge>(EffectType::CharacterMerge, from->GetPosition(), from->GetPosition(),
+  for (const InGameSlot* source : {&firstSource, &secondSource}) {
+    const bool isEffectShown =
+        EffectManager::Generate<Effect_Merge>(EffectType::CharacterMerge, source->GetPosition(), source->GetPosition(),
                                               target.CharacterController->GetSkillStart(), marker) != nullptr;
-    if (!hasSparks) marker->ArriveMergeEffect();
+    if (!isEffectShown) marker->ArriveMergeEffect();
   }
 }
 
@@ -227,7 +228,7 @@ void InGameCharacterController::FinishMerge(InGameSlot& target) {
   SoundManager::ActiveSound(SoundType::InGame_Evolution);
   constexpr float bannerSeconds = 1.8f;
   if (step < maxStep || Stage().IsOver) return;
-  Stage().Exp->DelayChoices(bannerSeconds);
+  Stage().Exp->DelayChoicesAndBoxes(bannerSeconds);
   Stage().Events.heroUpgraded.Emit(characterType);
 }
 

@@ -31,9 +31,11 @@ class InGameSlot : public Component {
 
 class InGameCharacterController : public InGameStageObject {
  public:
-  static constexpr int heroesToMerge = 3;
+  static constexpr int heroesPerMerge = 3;
   // Returns how many heroes of step 1 are needed for a hero of this step: 1, 3 or 9.
-  static constexpr int GetBaseHeroCount(int step) { return step > 1 ? heroesToMerge * GetBaseHeroCount(step - 1) : 1; }
+  static constexpr int GetStep1HeroCount(int step) {
+    return step > 1 ? heroesPerMerge * GetStep1HeroCount(step - 1) : 1;
+  }
 
   void Initialize() override;
   void Clear() override;
@@ -52,7 +54,7 @@ class InGameCharacterController : public InGameStageObject {
   // Returns the number of heroes of this type. A hero of step 2 counts as 3 heroes, and a hero of step 3 as 9.
   int GetCharacterCountAll(CharacterType characterType) const;
   // Returns how many more heroes of step 1 the player needs for a hero of step 3, the highest step.
-  int GetMissingBaseHeroCount(CharacterType characterType) const;
+  int GetMissingStep1HeroCount(CharacterType characterType) const;
   int GetBlankSlotCount() const;
   bool AreMergesPaused() const;  // returns true while a tutorial explains merging
   std::vector<::CharacterController*> GetCharacters() const;
@@ -101,11 +103,11 @@ class InGameCharacterController : public InGameStageObject {
 
  private:
   // Returns the slots of all heroes with this type and step, sorted from the oldest hero to the newest.
-  std::vector<InGameSlot*> FindSlots(CharacterType characterType, int step) const;
+  std::vector<InGameSlot*> FindSlotsWithHero(CharacterType characterType, int step) const;
   void PlaceHero(InGameSlot& slot, CharacterType characterType, int step);
   void SetDraggedHeroRaised(bool isRaised);  // true: the dragged hero is larger, and in front of all others
   void RemoveHero(InGameSlot& slot);
-  void BeginMerge(InGameSlot& first, InGameSlot& second, InGameSlot& target);
+  void BeginMerge(InGameSlot& firstSource, InGameSlot& secondSource, InGameSlot& target);
   Effect_MergeTarget* ShowMergeMarker(InGameSlot& slot, int step, std::function<void()> finishMerge = {});
   Routine MergeWithoutEffect(InGameSlot& target);
   void FinishMerge(InGameSlot& target);
@@ -115,7 +117,7 @@ class InGameCharacterController : public InGameStageObject {
   };
   std::vector<InGameSlot*> slots_;
   std::map<std::pair<CharacterType, int>, Meter> damageMeters_;  // for each type and step
-  std::vector<CharacterType> seenTypes_;        // the heroes that have been on the board in this battle
+  std::vector<CharacterType> seenHeroTypes_;    // the heroes that have been on the board in this battle
   std::vector<CharacterType> unusedFinishers_;  // the heroes whose finisher can still be used
   int arrivalCount_ = 0;
   Subscription downSubscription_, pressSubscription_, upSubscription_;

@@ -14,5 +14,5 @@ class BoardMarkers : public Component {
 
  private:
   void UpdateMarkers();
-  const InGameSlot *draggedSlot_ = nullptr, *targetSlot_ = nullptr;  // the slots that the markers show now
+  const InGameSlot *markedDraggedSlot_ = nullptr, *markedTargetSlot_ = nullptr;  // the slots that the markers show now
 };

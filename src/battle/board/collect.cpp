@@ -24,10 +24,10 @@ void InGameCollectController::SetGameState(InGameState command) {
 
 void InGameCollectController::OnTouchDown(Vec2 pixel) {
   const bool isHeroTouched = Stage().Board->GetCharacterControllerTouchPosition(pixel) != nullptr;
-  if (!isHeroTouched) CollectAll();
+  if (!isHeroTouched) CollectAllItems();
 }
 
-void InGameCollectController::CollectAll() {
+void InGameCollectController::CollectAllItems() {
   Stage().Exp->CollectExp();
   Stage().Drops->CollectIngredient();
   Stage().Spawner->CollectBox();
@@ -38,5 +38,5 @@ void InGameCollectController::Frame(float seconds) {
   secondsSinceCollect_ += seconds;
   if (secondsSinceCollect_ < autoCollectTime) return;
   secondsSinceCollect_ -= autoCollectTime;
-  CollectAll();
+  CollectAllItems();
 }

@@ -20,7 +20,7 @@ class InGameCollectController : public InGameStageObject {
   void Frame(float seconds) override;
 
  private:
-  void CollectAll();
+  void CollectAllItems();
   float secondsSinceCollect_ = 0;
   Subscription tapSubscription_;
 };

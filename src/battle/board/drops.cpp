@@ -93,7 +93,7 @@ void InGameDropItemController::DropItem(MonsterController& monster) {
       budget->remainingItems -= count;
       GenerateIngredient(ingredient, count, monster.GetFeetPosition());
       if (isFirstIngredient) UserDataManager::AddClearTutorial(TutorialType::Tutorial_FirstIngredient);
-      DropRecipe(ingredient, monster.GetFeetPosition());
+      DropMissingRecipe(ingredient, monster.GetFeetPosition());
     }
   }
   DropBudget& stones = dropBudgets_[CurrencyType::HeroStone_Unknown];
@@ -110,16 +110,16 @@ void InGameDropItemController::DropItem(MonsterController& monster) {
 
 // Drops the recipe that uses this ingredient. Does nothing if the player already has this recipe, or if a monster has
 // already dropped it.
-void InGameDropItemController::DropRecipe(CurrencyType ingredient, Vec2 position) {
+void InGameDropItemController::DropMissingRecipe(CurrencyType ingredient, Vec2 position) {
   const TableFoodData* food = Table_Food::Instance()->GetFoodData_Ingredient(ingredient);
   if (!food) return;
   const UserResourceData& resources = UserDataManager::UserResourceData;
-  const bool isOnField = std::any_of(drops_.begin(), drops_.end(), [&](const InGameDropObject* drop) {
+  const bool isAlreadyDropped = std::any_of(drops_.begin(), drops_.end(), [&](const InGameDropObject* drop) {
     const auto* recipe = dynamic_cast<const RecipeObject*>(drop);
     return recipe && recipe->RecipeID == food->FoodID;
   });
   const bool isOwned = resources.GetInGameRewardCurrency(food->FoodID) >= 1 || resources.GetCurrency(food->FoodID) >= 1;
-  if (!isOnField && !isOwned) GenerateRecipe(food->FoodID, position);
+  if (!isAlreadyDropped && !isOwned) GenerateRecipe(food->FoodID, position);
 }
 
 void InGameDropItemController::GenerateIngredient(CurrencyType ingredient, int count, Vec2 position) {
@@ -142,23 +142,23 @@ void InGameDropItemController::CollectIngredient() {
 
 // ---- granting ----
 
-bool InGameDropItemController::RemoveDrop(InGameDropObject& pickup) { return std::erase(drops_, &pickup) > 0; }
+bool InGameDropItemController::RemoveDrop(InGameDropObject& drop) { return std::erase(drops_, &drop) > 0; }
 
-void InGameDropItemController::ArriveIngredient(IngredientObject& pickup) {
-  if (!RemoveDrop(pickup)) return;
-  if (Function::IsIngredient(pickup.IngredientID)) AddCurrency(pickup.IngredientID, pickup.IngredientCount);
-  QuestManager::SendUserEventAction(UserEventType::GetIngredient, pickup.IngredientCount);
+void InGameDropItemController::ArriveIngredient(IngredientObject& drop) {
+  if (!RemoveDrop(drop)) return;
+  if (Function::IsIngredient(drop.IngredientID)) AddCurrency(drop.IngredientID, drop.IngredientCount);
+  QuestManager::SendUserEventAction(UserEventType::GetIngredient, drop.IngredientCount);
 }
-void InGameDropItemController::ArriveRecipe(RecipeObject& pickup) {
-  if (!RemoveDrop(pickup)) return;
-  UserDataManager::UserRestaurantData.OpenRestaurantFood(pickup.RecipeID);
-  AddCurrency(pickup.RecipeID, 1);
-  Analytics::LogDesignEvent(fmt::format("FoodUpgrade:{}:{}:01", Stage().Setup.chapterNo, Name(pickup.RecipeID)));
+void InGameDropItemController::ArriveRecipe(RecipeObject& drop) {
+  if (!RemoveDrop(drop)) return;
+  UserDataManager::UserRestaurantData.OpenRestaurantFood(drop.RecipeID);
+  AddCurrency(drop.RecipeID, 1);
+  Analytics::LogDesignEvent(fmt::format("FoodUpgrade:{}:{}:01", Stage().Setup.chapterNo, Name(drop.RecipeID)));
   QuestManager::SendUserEventAction(UserEventType::GetRecipe, 1);
   Stage().Events.recipeCollected.Emit();
 }
-void InGameDropItemController::ArriveCurrency(CurrencyObject& pickup) {
-  if (RemoveDrop(pickup)) AddCurrency(pickup.CurrencyType, pickup.Value);
+void InGameDropItemController::ArriveCurrency(CurrencyObject& drop) {
+  if (RemoveDrop(drop)) AddCurrency(drop.CurrencyType, drop.Value);
 }
 void InGameDropItemController::AddCurrency(CurrencyType type, const BigInteger& value) {
   UserDataManager::UserResourceData.AddInGameRewardCurrency(type, value);

@@ -26,9 +26,9 @@ class InGameDropItemController : public InGameStageObject {
   void CollectIngredient();
   void GrantAllDrops();  // grants all items on the field at once; their animations go on
 
-  void ArriveIngredient(IngredientObject& pickup);
-  void ArriveRecipe(RecipeObject& pickup);
-  void ArriveCurrency(CurrencyObject& pickup);
+  void ArriveIngredient(IngredientObject& drop);
+  void ArriveRecipe(RecipeObject& drop);
+  void ArriveCurrency(CurrencyObject& drop);
   virtual void AddCurrency(CurrencyType type, const BigInteger& value);  // adds to the battle's rewards
   // Grants all ingredients and hero stones of the battle a second time. Returns false if the player has already doubled
   // them.
@@ -41,8 +41,8 @@ class InGameDropItemController : public InGameStageObject {
     float dropProbability = 0;  // the average number of items for each monster
     int RollNextDropCount();
   };
-  void DropRecipe(CurrencyType ingredient, Vec2 position);
-  bool RemoveDrop(InGameDropObject& pickup);  // returns false if the player already got this item
+  void DropMissingRecipe(CurrencyType ingredient, Vec2 position);
+  bool RemoveDrop(InGameDropObject& drop);  // returns false if the player already got this item
   OrderedMap<CurrencyType, DropBudget> dropBudgets_;
   std::vector<InGameDropObject*> drops_;  // the items on the field, and those that fly to the player's portrait
   bool areIngredientsDoubled_ = false;

@@ -49,7 +49,7 @@ void InGameExpController::Clear() {
 void InGameExpController::SetGameState(InGameState command) {
   if (command == InGameState::GameEnd) {
     offers_.clear();
-    openBox_ = {};
+    openedBox_ = {};
     GrantGoldOfUnopenedBoxes();
     Stage().Spawner->CollectBox();
   }
@@ -103,17 +103,18 @@ void InGameExpController::CheckLevelUp() {
   const bool hasTableError = MaxExp <= 0 && CurLv > 0;  // levels that need no experience would never end
   const bool isDelayed = choiceDelay_ > 0 || !Stage().Time->TimeFlow_Skill;
   const bool needsMoreExp = CurrentExp < MaxExp;
-  if (needsMoreExp || hasTableError || isDelayed || !Stage().EnableUserAct() || IsAboutToEnd()) return;
+  if (needsMoreExp || hasTableError || isDelayed || !Stage().EnableUserAct() || IsBattleAboutToEnd()) return;
   ++CurLv;
   CurrentExp -= MaxExp;
   offers_ = LevelUpOffers(Stage(), CurLv, pickedOfferTypes_).MakeOffers();
   Stage().BeginChoice();
   if (Stage().Events.levelUpChoiceOpened.HasListeners()) return Stage().Events.levelUpChoiceOpened.Emit();
-  ChooseOffer(0);
+  constexpr int firstOfferIndex = 0;
+  ChooseOffer(firstOfferIndex);
 }
 
 // Does nothing in resource dungeons, where all level-ups happen at the start of the battle.
-void InGameExpController::DelayChoices(float seconds) {
+void InGameExpController::DelayChoicesAndBoxes(float seconds) {
   if (!Stage().IsResourceDungeon()) choiceDelay_ = std::max(choiceDelay_, seconds);
 }
 
@@ -123,16 +124,17 @@ void InGameExpController::Frame(float seconds) {
 }
 
 // Returns whether all monsters are dead and the battle ends in less than 2 seconds. A choice would be useless then.
-bool InGameExpController::IsAboutToEnd() const {
+bool InGameExpController::IsBattleAboutToEnd() const {
   const InGameMonsterSpawnController& spawner = *Stage().Spawner;
   const bool areAllMonstersDead = spawner.RemainBossCount <= 0 && spawner.GetMonsters().empty();
-  const bool isTimeNearlyUp = Stage().Time->CurrentTime + 2 > float(Stage().Info->Time);
+  constexpr float minRemainingSeconds = 2;
+  const bool isTimeNearlyUp = Stage().Time->CurrentTime + minRemainingSeconds > float(Stage().Info->Time);
   return areAllMonstersDead && isTimeNearlyUp;
 }
 
 bool InGameExpController::RerollOffers() {
   if (offers_.empty() || !Stage().Skill->UseRetryCount()) return false;
-  const auto getOfferIds = [this] {
+  const auto getSortedOfferIds = [this] {
     std::vector<std::pair<int, int>> ids;
     for (const LevelUpDataInfo& offer : offers_)
       ids.emplace_back(offer.Type == LevelUpDataInfoType::Character ? int(offer.Character) : -int(offer.Skill),
@@ -141,20 +143,20 @@ bool InGameExpController::RerollOffers() {
     return ids;
   };
   constexpr int maxTries = 5;
-  const auto previousIds = getOfferIds();
-  for (int tries = 0; tries < maxTries && getOfferIds() == previousIds; ++tries)
+  const auto previousIds = getSortedOfferIds();
+  for (int tries = 0; tries < maxTries && getSortedOfferIds() == previousIds; ++tries)
     offers_ = LevelUpOffers(Stage(), CurLv, pickedOfferTypes_).MakeOffers();
   return true;
 }
 
-void InGameExpController::ChooseOffer(int index) {
-  if (index < 0 || size_t(index) >= offers_.size()) return;
-  const LevelUpDataInfo picked = offers_[size_t(index)];
+void InGameExpController::ChooseOffer(int offerIndex) {
+  if (offerIndex < 0 || size_t(offerIndex) >= offers_.size()) return;
+  const LevelUpDataInfo picked = offers_[size_t(offerIndex)];
   offers_.clear();
   pickedOfferTypes_.push_back(picked.Type);
   GrantReward(picked);
   // At the start of the battle, the choices open without a delay.
-  if (CurLv >= startLv) DelayChoices(choiceInterval);
+  if (CurLv >= startLv) DelayChoicesAndBoxes(choiceInterval);
   if (picked.Type == LevelUpDataInfoType::Skill) Stage().Board->ActiveCharacterPassiveEffect();
   SetLv();
   Stage().EndChoice();
@@ -171,28 +173,28 @@ void InGameExpController::GrantReward(const LevelUpDataInfo& reward) {
 
 // ---- boxes ----
 
-void InGameExpController::OpenPopup_Box(const HiddenBoxData& box, const BigInteger& grantedGold) {
-  openBox_ = LevelUpOffers::FillBox(Stage(), box);
+void InGameExpController::OpenPopup_Box(const HiddenBoxData& box, const BigInteger& alreadyGrantedGold) {
+  openedBox_ = LevelUpOffers::RollBoxReward(Stage(), box);
   isBoxGoldDoubled_ = false;
   // Grants the gold now, because the battle may end while the box is open.
-  GrantGoldInBox(openBox_, grantedGold);
+  GrantMissingBoxGold(openedBox_, alreadyGrantedGold);
   Stage().BeginChoice();
   if (Stage().Events.boxOpened.HasListeners()) return Stage().Events.boxOpened.Emit();
-  GrantOpenBox();
+  GrantAndCloseBox();
 }
 
 bool InGameExpController::DoubleBoxGold() {
-  if (openBox_.entries.empty() || std::exchange(isBoxGoldDoubled_, true)) return false;
-  GrantGoldInBox(openBox_);
+  if (openedBox_.entries.empty() || std::exchange(isBoxGoldDoubled_, true)) return false;
+  GrantMissingBoxGold(openedBox_);
   return true;
 }
 
-// Grants the box's gold, except `grantedGold`, which the player already has. Returns the total gold in the box.
-BigInteger InGameExpController::GrantGoldInBox(const BoxReward& box, const BigInteger& grantedGold) {
+// Grants the box's gold, except `alreadyGrantedGold`, which the player already has. Returns the total gold in the box.
+BigInteger InGameExpController::GrantMissingBoxGold(const BoxReward& box, const BigInteger& alreadyGrantedGold) {
   BigInteger totalGold = box.gold;
   for (const LevelUpDataInfo& entry : box.entries)
     if (entry.Type == LevelUpDataInfoType::Gold) totalGold += entry.Gold;
-  if (totalGold > grantedGold) Stage().Drops->AddCurrency(CurrencyType::Gold, totalGold - grantedGold);
+  if (totalGold > alreadyGrantedGold) Stage().Drops->AddCurrency(CurrencyType::Gold, totalGold - alreadyGrantedGold);
   return totalGold;
 }
 
@@ -201,18 +203,18 @@ void InGameExpController::GrantGoldOfUnopenedBoxes() {
   for (BoxObject* box : Stage().Spawner->GetUnopenedBoxes())
     if (const HiddenBoxData* boxData = Table_Skill::Instance()->GetHiddenBoxData(box->BoxID);
         boxData && box->GrantedGold == 0)
-      box->GrantedGold = GrantGoldInBox(LevelUpOffers::FillBox(Stage(), *boxData));
+      box->GrantedGold = GrantMissingBoxGold(LevelUpOffers::RollBoxReward(Stage(), *boxData));
 }
 
-void InGameExpController::GrantOpenBox() {
-  const BoxReward box = std::exchange(openBox_, {});
+void InGameExpController::GrantAndCloseBox() {
+  const BoxReward box = std::exchange(openedBox_, {});
   if (box.entries.empty()) return;
   bool hasSkill = false;
   for (const LevelUpDataInfo& entry : box.entries) {
     if (entry.Type != LevelUpDataInfoType::Gold) GrantReward(entry);
     hasSkill |= entry.Type == LevelUpDataInfoType::Skill;
   }
-  DelayChoices(choiceInterval);
+  DelayChoicesAndBoxes(choiceInterval);
   if (hasSkill) Stage().Board->ActiveCharacterPassiveEffect();
   Stage().EndChoice();
   CheckLevelUp();

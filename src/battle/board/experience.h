@@ -21,22 +21,22 @@ class InGameExpController : public InGameStageObject {
   // If the player has enough experience, raises his level and lets him choose an offer.
   void CheckLevelUp();
   // Prevents level-up choices and boxes from opening during the next `seconds`.
-  void DelayChoices(float seconds);
-  bool AreChoicesDelayed() const { return choiceDelay_ > 0 && !IsAboutToEnd(); }
+  void DelayChoicesAndBoxes(float seconds);
+  bool AreChoicesDelayed() const { return choiceDelay_ > 0 && !IsBattleAboutToEnd(); }
 
   // ---- the open choice ----
   const std::vector<LevelUpDataInfo>& GetOffers() const { return offers_; }  // empty if no choice is open
   // Uses a reroll to replace the offers. Returns false if the player has no reroll left.
   bool RerollOffers();
-  void ChooseOffer(int index);  // grants the offer and ends the choice
+  void ChooseOffer(int offerIndex);  // grants the offer and ends the choice
 
   // ---- the open box ----
-  // Opens a box and shows its content. `grantedGold` is gold that the player has already received from this box.
-  void OpenPopup_Box(const HiddenBoxData& box, const BigInteger& grantedGold = 0);
-  const BoxReward& GetOpenBox() const { return openBox_; }  // has no entries if no box is open
+  // Opens a box and shows its content. `alreadyGrantedGold` is gold that the player has already received from this box.
+  void OpenPopup_Box(const HiddenBoxData& box, const BigInteger& alreadyGrantedGold = 0);
+  const BoxReward& GetOpenBox() const { return openedBox_; }  // has no entries if no box is open
   // Grants the gold of the open box a second time. Returns false if the player has already doubled the gold.
   bool DoubleBoxGold();
-  void GrantOpenBox();  // grants the open box's heroes and skills, and closes it
+  void GrantAndCloseBox();  // grants the open box's heroes and skills, and closes it
   void GrantGoldOfUnopenedBoxes();
 
   Vec2 GetRandomMapPosition() const;
@@ -51,13 +51,13 @@ class InGameExpController : public InGameStageObject {
 
  private:
   void Frame(float seconds) override;
-  bool IsAboutToEnd() const;
+  bool IsBattleAboutToEnd() const;
   void CollectOutGameExp(float battleSeconds);
   void GrantReward(const LevelUpDataInfo& reward);
-  BigInteger GrantGoldInBox(const BoxReward& box, const BigInteger& grantedGold = 0);
+  BigInteger GrantMissingBoxGold(const BoxReward& box, const BigInteger& alreadyGrantedGold = 0);
   std::vector<ExprienceObject*> orbs_;
   std::vector<LevelUpDataInfo> offers_;
-  BoxReward openBox_;
+  BoxReward openedBox_;
   bool isBoxGoldDoubled_ = false;
   std::vector<LevelUpDataInfoType> pickedOfferTypes_{LevelUpDataInfoType::Character};  // the kinds of all chosen offers
   bool isOutGameExpGranted_ = false;

@@ -20,27 +20,27 @@ LevelUpOffers::LevelUpOffers(const InGameStage& stage, int level, const std::vec
       level_(level),
       pickedOfferTypes_(pickedTypes),
       isMergeTutorialDone_(UserDataManager::IsClearTutorial(TutorialType::Tutorial_Evolution)),
-      passives_(stage.Skill->GetEnableLevelUpPassiveSkillTypeList()) {}
+      passiveSkillCandidates_(stage.Skill->GetEnableLevelUpPassiveSkillTypeList()) {}
 
 std::vector<LevelUpDataInfo> LevelUpOffers::MakeOffers() {
-  FillCandidates();
-  AddMostFrequentHero();
+  FillHeroCandidates();
+  AddMostFrequentHeroInEarlyStages();
   // To keep the first stage simple, it offers no passive skill except Passive_HPRecovery.
   const bool isFirstStage = stage_.Setup.chapterNo == 1 && stage_.Setup.stageNo == 1;
   if (isFirstStage) {
-    const bool canHeal = std::erase(passives_, PassiveSkillType::Passive_HPRecovery) > 0;
-    passives_.clear();
-    if (canHeal && GetRandom().Float() > 0.7f) passives_.push_back(PassiveSkillType::Passive_HPRecovery);
+    const bool canHeal = std::erase(passiveSkillCandidates_, PassiveSkillType::Passive_HPRecovery) > 0;
+    passiveSkillCandidates_.clear();
+    if (canHeal && GetRandom().Float() > 0.7f) passiveSkillCandidates_.push_back(PassiveSkillType::Passive_HPRecovery);
   }
   if (level_ <= 5) {
     for (int i = 0; i < maxOffers; ++i) AddRandomHero();
   } else {
     AddMergingHeroesForLastSlot();
-    AddOtherTypeAfterSamePicks();
+    BalanceOfferTypes();
   }
-  while (!IsFull() && !(candidates_.empty() && passives_.empty())) {
-    if (candidates_.empty() || GetRandom().Float() < 0.5f)
-      AddRandomPassive();
+  while (!IsFull() && !(heroCandidates_.empty() && passiveSkillCandidates_.empty())) {
+    if (heroCandidates_.empty() || GetRandom().Float() < 0.5f)
+      AddRandomPassiveSkill();
     else
       AddRandomHero();
   }
@@ -50,72 +50,75 @@ std::vector<LevelUpDataInfo> LevelUpOffers::MakeOffers() {
 
 // ---- heroes ----
 
-std::vector<LevelUpOffers::Candidate> LevelUpOffers::FindCandidates(const InGameStage& stage) {
-  std::vector<Candidate> candidates;
+std::vector<LevelUpOffers::HeroCandidate> LevelUpOffers::FindHeroCandidates(const InGameStage& stage) {
+  std::vector<HeroCandidate> candidates;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    if (const int missingBaseHeroCount = stage.Board->GetMissingBaseHeroCount(hero);
-        hero != CharacterType::None && missingBaseHeroCount > 0)
-      candidates.push_back({hero, missingBaseHeroCount});
+    if (const int missingStep1HeroCount = stage.Board->GetMissingStep1HeroCount(hero);
+        hero != CharacterType::None && missingStep1HeroCount > 0)
+      candidates.push_back({hero, missingStep1HeroCount});
   return candidates;
 }
 
-void LevelUpOffers::FillCandidates() {
+void LevelUpOffers::FillHeroCandidates() {
   if (stage_.Board->GetBlankSlotCount() < 1) return;
-  if (isMergeTutorialDone_) return void(candidates_ = FindCandidates(stage_));
+  if (isMergeTutorialDone_) return void(heroCandidates_ = FindHeroCandidates(stage_));
   // A merge needs three equal heroes. Before the merge tutorial, all level-ups offer the same heroes, so that the
   // player soon has three equal ones.
   std::vector<CharacterType> deck;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (hero != CharacterType::None) deck.push_back(hero);
-  std::vector<CharacterType> starters{CharacterType::Knight, CharacterType::Archer, CharacterType::IceMage};
-  std::erase_if(starters, [&](CharacterType hero) { return std::find(deck.begin(), deck.end(), hero) == deck.end(); });
+  std::vector<CharacterType> tutorialHeroes{CharacterType::Knight, CharacterType::Archer, CharacterType::IceMage};
+  std::erase_if(tutorialHeroes,
+                [&](CharacterType hero) { return std::find(deck.begin(), deck.end(), hero) == deck.end(); });
   for (const CharacterType hero : deck)
-    if (starters.size() < maxOffers && std::find(starters.begin(), starters.end(), hero) == starters.end())
-      starters.push_back(hero);
-  for (const CharacterType hero : starters) candidates_.push_back({hero, stage_.Board->GetMissingBaseHeroCount(hero)});
+    if (tutorialHeroes.size() < maxOffers &&
+        std::find(tutorialHeroes.begin(), tutorialHeroes.end(), hero) == tutorialHeroes.end())
+      tutorialHeroes.push_back(hero);
+  for (const CharacterType hero : tutorialHeroes)
+    heroCandidates_.push_back({hero, stage_.Board->GetMissingStep1HeroCount(hero)});
 }
 
 // Offers the most frequent hero on the board. This makes merges easy in the first two stages.
-void LevelUpOffers::AddMostFrequentHero() {
+void LevelUpOffers::AddMostFrequentHeroInEarlyStages() {
   const bool isEarlyStage = stage_.IsNormal() && stage_.Setup.chapterNo == 1 && stage_.Setup.stageNo <= 2;
   if (!isMergeTutorialDone_ || !isEarlyStage) return;
   const auto mostFrequent = std::min_element(
-      candidates_.begin(), candidates_.end(),
-      [](const Candidate& a, const Candidate& b) { return a.missingBaseHeroCount < b.missingBaseHeroCount; });
-  if (mostFrequent == candidates_.end()) return;
-  const bool isOnBoard = mostFrequent->missingBaseHeroCount < InGameCharacterController::GetBaseHeroCount(maxStep);
+      heroCandidates_.begin(), heroCandidates_.end(),
+      [](const HeroCandidate& a, const HeroCandidate& b) { return a.missingStep1HeroCount < b.missingStep1HeroCount; });
+  if (mostFrequent == heroCandidates_.end()) return;
+  const bool isOnBoard = mostFrequent->missingStep1HeroCount < InGameCharacterController::GetStep1HeroCount(maxStep);
   if (!isOnBoard) return;
   const bool hasChosenManyHeroes = pickedOfferTypes_.back() == Character && CountLatestPicksOfSameType() >= 4;
   if (stage_.Setup.stageNo == 2 && hasChosenManyHeroes) return;
-  AddHero(size_t(mostFrequent - candidates_.begin()), RollsStep2() ? 2 : 1);
+  AddHero(size_t(mostFrequent - heroCandidates_.begin()), RollStep2Chance() ? 2 : 1);
 }
 
 // If only one slot is free, offers only heroes who can merge at once. Any other hero would fill the board.
 void LevelUpOffers::AddMergingHeroesForLastSlot() {
   if (stage_.Board->GetBlankSlotCount() != 1) return;
-  const auto pickRandomIndex = [&](bool (Candidate::*matches)() const) {
+  const auto pickRandomCandidateIndex = [&](bool (HeroCandidate::*matches)() const) {
     std::vector<size_t> matchingIndices;
-    for (size_t i = 0; i < candidates_.size(); ++i)
-      if ((candidates_[i].*matches)()) matchingIndices.push_back(i);
-    return matchingIndices.empty() ? candidates_.size() : GetRandom().Pick(matchingIndices);
+    for (size_t i = 0; i < heroCandidates_.size(); ++i)
+      if ((heroCandidates_[i].*matches)()) matchingIndices.push_back(i);
+    return matchingIndices.empty() ? heroCandidates_.size() : GetRandom().Pick(matchingIndices);
   };
-  const size_t topMergeIndex = pickRandomIndex(&Candidate::CompletesTopMerge);
-  if (topMergeIndex < candidates_.size() && RollsStep2()) AddHero(topMergeIndex, 2);
+  const size_t step3MergeIndex = pickRandomCandidateIndex(&HeroCandidate::CompletesStep3Merge);
+  if (step3MergeIndex < heroCandidates_.size() && RollStep2Chance()) AddHero(step3MergeIndex, 2);
   while (!IsFull()) {
-    const size_t mergeIndex = pickRandomIndex(&Candidate::CompletesMerge);
-    if (mergeIndex >= candidates_.size()) break;
+    const size_t mergeIndex = pickRandomCandidateIndex(&HeroCandidate::CompletesMerge);
+    if (mergeIndex >= heroCandidates_.size()) break;
     AddHero(mergeIndex, 1);
   }
-  candidates_.clear();  // the remaining heroes would fill the last slot
+  heroCandidates_.clear();  // the remaining heroes would fill the last slot
 }
 
 // If the player has chosen several heroes in a row, offers passive skills. If he has chosen several passive skills in a
 // row, offers heroes.
-void LevelUpOffers::AddOtherTypeAfterSamePicks() {
+void LevelUpOffers::BalanceOfferTypes() {
   constexpr int heroesOnHalfFullBoard = 8;
   if (pickedOfferTypes_.size() >= 2)
     for (int offersToAdd = std::min(CountLatestPicksOfSameType() - 1, maxOffers - 1); offersToAdd > 0; --offersToAdd)
-      pickedOfferTypes_.back() == Skill ? AddRandomHero() : AddRandomPassive();
+      pickedOfferTypes_.back() == Skill ? AddRandomHero() : AddRandomPassiveSkill();
   const bool hasHeroOffer = std::ranges::any_of(offers_, [](const auto& offer) { return offer.Type == Character; });
   if (!hasHeroOffer && stage_.Board->GetCharacterCount() < heroesOnHalfFullBoard) AddRandomHero();
 }
@@ -128,7 +131,7 @@ int LevelUpOffers::CountLatestPicksOfSameType() const {
   return pickCount;
 }
 
-bool LevelUpOffers::RollsStep2() const {
+bool LevelUpOffers::RollStep2Chance() const {
   return GetRandom().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_2StarHero) / 100;
 }
 
@@ -140,25 +143,26 @@ void LevelUpOffers::AddOffer(LevelUpDataInfo offer) {
   offers_.insert(offers_.begin() + insertIndex, std::move(offer));
 }
 
-// Offers a hero of step `maxHeroStep`. If the player needs less than this for a hero of step 3, offers step 1 instead.
-void LevelUpOffers::AddHero(size_t candidateIndex, int maxHeroStep) {
-  const auto [hero, missingBaseHeroCount] = candidates_[candidateIndex];
-  candidates_.erase(candidates_.begin() + long(candidateIndex));
-  const bool isStepTooHigh = missingBaseHeroCount < InGameCharacterController::GetBaseHeroCount(maxHeroStep);
-  AddOffer({.Character = hero, .Level = isStepTooHigh ? 1 : maxHeroStep});
+// Offers a hero of step `preferredStep`. If the player needs less than this for a hero of step 3, offers step 1
+// instead.
+void LevelUpOffers::AddHero(size_t candidateIndex, int preferredStep) {
+  const auto [hero, missingStep1HeroCount] = heroCandidates_[candidateIndex];
+  heroCandidates_.erase(heroCandidates_.begin() + long(candidateIndex));
+  const bool isStepTooHigh = missingStep1HeroCount < InGameCharacterController::GetStep1HeroCount(preferredStep);
+  AddOffer({.Character = hero, .Level = isStepTooHigh ? 1 : preferredStep});
 }
 
 void LevelUpOffers::AddRandomHero() {
-  if (IsFull() || candidates_.empty()) return;
-  const size_t candidateIndex = isMergeTutorialDone_ ? size_t(GetRandom().Int(0, int(candidates_.size()))) : 0;
-  const bool canOfferStep2 = candidates_.size() >= 3;
-  AddHero(candidateIndex, canOfferStep2 && RollsStep2() ? 2 : 1);
+  if (IsFull() || heroCandidates_.empty()) return;
+  const size_t candidateIndex = isMergeTutorialDone_ ? size_t(GetRandom().Int(0, int(heroCandidates_.size()))) : 0;
+  const bool canOfferStep2 = heroCandidates_.size() >= 3;
+  AddHero(candidateIndex, canOfferStep2 && RollStep2Chance() ? 2 : 1);
 }
 
-void LevelUpOffers::AddRandomPassive() {
-  if (IsFull() || passives_.empty()) return;
-  const PassiveSkillType skill = GetRandom().Pick(passives_);
-  std::erase(passives_, skill);
+void LevelUpOffers::AddRandomPassiveSkill() {
+  if (IsFull() || passiveSkillCandidates_.empty()) return;
+  const PassiveSkillType skill = GetRandom().Pick(passiveSkillCandidates_);
+  std::erase(passiveSkillCandidates_, skill);
   AddOffer({.Type = Skill, .Skill = skill, .Level = stage_.Skill->GetPassiveSkillLevel(skill) + 1});
 }
 
@@ -210,19 +214,19 @@ BigInteger LevelUpOffers::RollGold(const BigInteger& baseGold) {
 // Adds up to `count` heroes of step 1 to the box. The last free slot on the board is only for a hero who can merge at
 // once.
 void LevelUpOffers::AddBoxHeroes(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& entries) {
-  const int slotsFreedByMerge = stage.Board->AreMergesPaused() ? 0 : InGameCharacterController::heroesToMerge - 1;
+  const int slotsFreedByMerge = stage.Board->AreMergesPaused() ? 0 : InGameCharacterController::heroesPerMerge - 1;
   int freeSlots = stage.Board->GetBlankSlotCount();
-  std::vector<Candidate> candidates = FindCandidates(stage);
+  std::vector<HeroCandidate> candidates = FindHeroCandidates(stage);
   for (; count > 0 && freeSlots > 0; --count) {
-    std::vector<Candidate*> fittingCandidates;
-    for (Candidate& candidate : candidates)
-      if (candidate.missingBaseHeroCount > 0 && (freeSlots > 1 || candidate.CompletesMerge()))
+    std::vector<HeroCandidate*> fittingCandidates;
+    for (HeroCandidate& candidate : candidates)
+      if (candidate.missingStep1HeroCount > 0 && (freeSlots > 1 || candidate.CompletesMerge()))
         fittingCandidates.push_back(&candidate);
     if (fittingCandidates.empty()) return;
-    Candidate& chosen = *GetRandom().Pick(fittingCandidates);
+    HeroCandidate& chosen = *GetRandom().Pick(fittingCandidates);
     entries.push_back({.Character = chosen.hero});
     freeSlots += (chosen.CompletesMerge() ? slotsFreedByMerge : 0) - 1;
-    --chosen.missingBaseHeroCount;
+    --chosen.missingStep1HeroCount;
   }
 }
 
@@ -239,7 +243,7 @@ void AddBoxPassives(const InGameStage& stage, int count, std::vector<LevelUpData
 }
 }  // namespace
 
-BoxReward LevelUpOffers::FillBox(const InGameStage& stage, const HiddenBoxData& box) {
+BoxReward LevelUpOffers::RollBoxReward(const InGameStage& stage, const HiddenBoxData& box) {
   const int count = box.GetCount();
   BoxReward reward{.id = box.ID, .isLucky = box.LuckyBox};
   int heroes = 0, passives = 0;

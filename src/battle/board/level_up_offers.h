@@ -17,7 +17,7 @@ class LevelUpOffers {
   std::vector<LevelUpDataInfo> MakeOffers();
 
   // Creates the content of a hidden box.
-  static BoxReward FillBox(const InGameStage& stage, const HiddenBoxData& box);
+  static BoxReward RollBoxReward(const InGameStage& stage, const HiddenBoxData& box);
 
   // Returns how much gold a level-up offers on average in this battle.
   static BigInteger GetAverageGold(const InGameStage& stage);
@@ -25,33 +25,35 @@ class LevelUpOffers {
 
  private:
   // A hero from the player's deck who can be offered.
-  struct Candidate {
+  struct HeroCandidate {
     CharacterType hero;
-    int missingBaseHeroCount;  // see InGameCharacterController::GetMissingBaseHeroCount
+    int missingStep1HeroCount;  // see InGameCharacterController::GetMissingStep1HeroCount
     // Returns whether the player needs only one more hero of step 1 to start a merge.
-    bool CompletesMerge() const { return missingBaseHeroCount % InGameCharacterController::heroesToMerge == 1; }
+    bool CompletesMerge() const { return missingStep1HeroCount % InGameCharacterController::heroesPerMerge == 1; }
     // Returns whether the player needs only one more hero of step 2 to merge three of them into a hero of step 3.
-    bool CompletesTopMerge() const { return missingBaseHeroCount == InGameCharacterController::GetBaseHeroCount(2); }
+    bool CompletesStep3Merge() const {
+      return missingStep1HeroCount == InGameCharacterController::GetStep1HeroCount(2);
+    }
   };
-  static std::vector<Candidate> FindCandidates(const InGameStage& stage);
+  static std::vector<HeroCandidate> FindHeroCandidates(const InGameStage& stage);
   static void AddBoxHeroes(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& entries);
-  void FillCandidates();
-  void AddMostFrequentHero();
+  void FillHeroCandidates();
+  void AddMostFrequentHeroInEarlyStages();
   void AddMergingHeroesForLastSlot();
-  void AddOtherTypeAfterSamePicks();
+  void BalanceOfferTypes();
   void AddOffer(LevelUpDataInfo offer);
-  void AddHero(size_t candidateIndex, int maxHeroStep);
+  void AddHero(size_t candidateIndex, int preferredStep);
   void AddRandomHero();
-  void AddRandomPassive();
+  void AddRandomPassiveSkill();
   int CountLatestPicksOfSameType() const;  // returns how many of the last chosen offers were of the same kind
   bool IsFull() const { return offers_.size() >= maxOffers; }
-  bool RollsStep2() const;  // returns at random whether a relic raises the next hero to step 2
+  bool RollStep2Chance() const;  // returns at random whether a relic raises the next hero to step 2
 
   const InGameStage& stage_;
   const int level_;
   const std::vector<LevelUpDataInfoType>& pickedOfferTypes_;
   const bool isMergeTutorialDone_;
-  std::vector<Candidate> candidates_;       // the heroes that can still be offered
-  std::vector<PassiveSkillType> passives_;  // the passive skills that can still be offered
+  std::vector<HeroCandidate> heroCandidates_;             // the heroes that can still be offered
+  std::vector<PassiveSkillType> passiveSkillCandidates_;  // the passive skills that can still be offered
   std::vector<LevelUpDataInfo> offers_;
 };

@@ -23,9 +23,9 @@ COMPONENT(InGameSkillController)
 using enum CurrencyType;
 
 void InGameSkillController::Initialize() {
-  passives_.clear();
+  passiveSkillLevels_.clear();
   for (const TalentUpgradeType talent : members<TalentUpgradeType>)
-    talents_[talent] = Table_Talent::Instance()->GetTalentValue(talent, UserDataManager::GetTalentLv(talent));
+    talentValues_[talent] = Table_Talent::Instance()->GetTalentValue(talent, UserDataManager::GetTalentLv(talent));
   if (Stage().IsResourceDungeon()) return;
 
   const GameConfigManager& config = *GameConfigManager::Instance();
@@ -41,7 +41,7 @@ void InGameSkillController::Initialize() {
 // ---- passive skills ----
 
 int InGameSkillController::GetPassiveSkillLevel(PassiveSkillType type) const {
-  const int* level = passives_.Find(type);
+  const int* level = passiveSkillLevels_.Find(type);
   return level ? *level : 0;
 }
 
@@ -52,14 +52,14 @@ float InGameSkillController::GetPassiveSkillValue(PassiveSkillType type) const {
 
 void InGameSkillController::SetPassiveSkillLevel(PassiveSkillType type, int addedLevels) {
   if (addedLevels <= 0) return;
-  const int level = passives_[type] += addedLevels;
+  const int level = passiveSkillLevels_[type] += addedLevels;
   Stage().Delegate->SkillInfoChange.Emit(type, level);
 }
 
 std::vector<PassiveSkillType> InGameSkillController::GetEnableLevelUpPassiveSkillTypeList() const {
   using enum PassiveSkillType;
   const float wallHealthRatio = Stage().Wall->HP().HPRatio();
-  const auto isOffered = [&](PassiveSkillType type) {
+  const auto canBeOffered = [&](PassiveSkillType type) {
     if (GetPassiveSkillLevel(type) >= Table_Skill::Instance()->GetPassSkillMaxLv(type)) return false;
     if (type == Passive_HPRegenerationUp) return wallHealthRatio < 1 && !Stage().IsResourceDungeon();
     if (type == Passive_HPRecovery) return wallHealthRatio <= 0.5f && !Stage().IsResourceDungeon();
@@ -68,7 +68,7 @@ std::vector<PassiveSkillType> InGameSkillController::GetEnableLevelUpPassiveSkil
   };
   std::vector<PassiveSkillType> offeredSkills;
   for (int type = 0; type <= int(Passive_HPRegenerationUp); ++type)
-    if (isOffered(PassiveSkillType(type))) offeredSkills.push_back(PassiveSkillType(type));
+    if (canBeOffered(PassiveSkillType(type))) offeredSkills.push_back(PassiveSkillType(type));
   return offeredSkills;
 }
 
@@ -81,12 +81,12 @@ bool InGameSkillController::UseRetryCount() {
 // ---- bonuses ----
 
 float InGameSkillController::GetMaxHP() const {
-  const float talent = talents_[TalentUpgradeType::HP];
+  const float talent = talentValues_[TalentUpgradeType::HP];
   return talent > 0 ? talent / 100 : 1;
 }
 
 float InGameSkillController::GetBaseAttackPowerValue() const {
-  const float talent = talents_[TalentUpgradeType::Damage];
+  const float talent = talentValues_[TalentUpgradeType::Damage];
   return talent > 0 ? talent / 100 : 1;
 }
 

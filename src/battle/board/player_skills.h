@@ -11,7 +11,7 @@ class InGameSkillController : public InGameStageObject {
   // Returns the skill's value from Table_Skill at its present level, or 0 if the player doesn't have this skill.
   float GetPassiveSkillValue(PassiveSkillType type) const;
   void SetPassiveSkillLevel(PassiveSkillType type, int addedLevels);  // raises the level by `addedLevels`
-  const OrderedMap<PassiveSkillType, int>& GetPassiveSkillTypeDictionary() const { return passives_; }
+  const OrderedMap<PassiveSkillType, int>& GetPassiveSkillTypeDictionary() const { return passiveSkillLevels_; }
   // Returns the passive skills that a level-up can offer now.
   std::vector<PassiveSkillType> GetEnableLevelUpPassiveSkillTypeList() const;
 
@@ -37,6 +37,6 @@ class InGameSkillController : public InGameStageObject {
   bool UseItem(CurrencyType itemType);
 
  private:
-  OrderedMap<PassiveSkillType, int> passives_;
-  OrderedMap<TalentUpgradeType, float> talents_;
+  OrderedMap<PassiveSkillType, int> passiveSkillLevels_;
+  OrderedMap<TalentUpgradeType, float> talentValues_;
 };

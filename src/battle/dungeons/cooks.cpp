@@ -30,14 +30,14 @@ void MonsterMoveController_Astar::SetEnableMove(bool enable) {
 }
 
 // Cooks don't walk to a wall, so a trap can be anywhere in the kitchen.
-Vec2 MonsterMoveController_Astar::GetPointAhead(float, bool) const { return GetRandomPosition(); }
+Vec2 MonsterMoveController_Astar::GetPointTowardsWall(float, bool) const { return GetRandomPosition(); }
 
-void MonsterMoveController_Astar::StartWait() {
+void MonsterMoveController_Astar::StartWaiting() {
   MonsterOf(unit_).State->SetState(UnitState::Idle);
-  remainingWait_ = GetRandom().Float(waitTimeRange.x, waitTimeRange.y);
+  remainingWaitSeconds_ = GetRandom().Float(waitTimeRange.x, waitTimeRange.y);
 }
 
-void MonsterMoveController_Astar::StartWalk() {
+void MonsterMoveController_Astar::StartWalking() {
   pathAgent_->GoTo(GetRandomPosition());
   MonsterOf(unit_).State->SetState(UnitState::Move);
 }
@@ -47,15 +47,15 @@ void MonsterMoveController_Astar::Frame(float seconds) {
   const MonsterController& monster = MonsterOf(unit_);
   if (InGameStage::Instance()->IsOver || monster.Buff->IsStopMove()) return;
   if (monster.State->State != UnitState::Idle) return;
-  remainingWait_ -= seconds;
-  if (remainingWait_ < 0) StartWalk();
+  remainingWaitSeconds_ -= seconds;
+  if (remainingWaitSeconds_ < 0) StartWalking();
 }
 
 void MonsterMoveController_Astar::UpdateMovement() {
   const MonsterController& monster = MonsterOf(unit_);
   const float slowPercent = monster.Buff->GetDebuffValue(DebuffType::MoveSpeedReduction_Percent);
   pathAgent_->speed = monster.Status->MoveSpeed() * std::max(0.f, 100 - slowPercent) / 100;
-  if (pathAgent_->HasArrived()) return StartWait();
+  if (pathAgent_->HasArrived()) return StartWaiting();
   const bool walksToTheLeft = pathAgent_->Path().back().x < Owner().WorldPosition().x;
   if (Figure* figure = Owner().Get<Figure>()) figure->mirrored = walksToTheLeft;
 }

@@ -12,7 +12,7 @@ class MonsterMoveController_Astar : public MonsterMoveController {
   void Initialize(UnitController& unit) override;
   void Generate() override;
   void SetEnableMove(bool enable) override;
-  Vec2 GetPointAhead(float progressToWall, bool hasRandomX) const override;
+  Vec2 GetPointTowardsWall(float progressToWall, bool hasRandomX) const override;
 
   Vec2 waitTimeRange{0.4f, 1.6f};  // seconds between two walks
   FIELDS_AFTER(MonsterMoveController, waitTimeRange)
@@ -22,10 +22,10 @@ class MonsterMoveController_Astar : public MonsterMoveController {
   void UpdateMovement() override;
 
  private:
-  void StartWait();
-  void StartWalk();
+  void StartWaiting();
+  void StartWalking();
   PathAgent* pathAgent_ = nullptr;
-  float remainingWait_ = 0;  // seconds until the next walk
+  float remainingWaitSeconds_ = 0;  // seconds until the next walk
 };
 
 class HPController_Monster_GoblinChef : public HPController_Monster {

@@ -14,12 +14,12 @@ COMPONENT(MonsterGauge)
 
 void HPController_Monster_DungeonBoss::Initialize(float maxHP) {
   HPController_Monster::Initialize(maxHP);
-  UpdateFace();
+  ShowFaceForHealth();
 }
 
 void HPController_Monster_DungeonBoss::TakeDamage(const DamageSource& source, float damage, bool critical,
                                                   bool instantDeath) {
-  if (!instantDeath) damage = ReduceByDefense(damage);
+  if (!instantDeath) damage = GetDamageAfterDefense(damage);
   InGameStage& stage = *InGameStage::Instance();
   if (source.hero != CharacterType::None)
     stage.Board->AddCharacterDamageMeter(source.hero, source.step, std::min(CurHP, damage));
@@ -28,12 +28,12 @@ void HPController_Monster_DungeonBoss::TakeDamage(const DamageSource& source, fl
   ShowHitEffect();
   if (ActiveState && CurHP <= 0) Dead();
   CurHP = std::max(CurHP, 0.f);
-  UpdateFace();
+  ShowFaceForHealth();
   stage.Delegate->BossInfoChange.Execute();
   ShowDamage(source, GetRandomPointBesideBody(), damage, critical, instantDeath);
 }
 
-void HPController_Monster_DungeonBoss::UpdateFace() {
+void HPController_Monster_DungeonBoss::ShowFaceForHealth() {
   const size_t newFaceIndex = HPRatio() >= 0.66f ? 0 : HPRatio() >= 0.33f ? 1 : 2;
   if (newFaceIndex == faceIndex_) return;
   faceIndex_ = newFaceIndex;
@@ -43,15 +43,16 @@ void HPController_Monster_DungeonBoss::UpdateFace() {
 
 void HPController_Monster_DungeonBoss::Dead() {
   constexpr bool endsWithScene = true, ignoresMute = true;  // the slow motion after the death mutes all other sounds
+  constexpr float unlimitedSeconds = -1;
   HPController_Monster::Dead();
-  SoundManager::ActiveSound(deathSound, endsWithScene, -1, ignoresMute);
+  SoundManager::ActiveSound(deathSound, endsWithScene, unlimitedSeconds, ignoresMute);
 }
 
 void HPController_Monster_DungeonBoss::ShowHitEffect() {
   const double now = GetWorld().time.game;
   if (now - lastHitEffectTime_ < hitEffectDelay) return;
   lastHitEffectTime_ = now;
-  if (hitEffectType != EffectType::None) EffectManager::Generate(hitEffectType, monster_->RandomPoint());
+  if (hitEffectType != EffectType::None) EffectManager::Generate(hitEffectType, monster_->GetRandomPointInBody());
   if (hitClip) hitClip->Play();
 }
 

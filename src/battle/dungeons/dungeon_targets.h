@@ -26,7 +26,7 @@ class HPController_Monster_DungeonBoss : public HPController_Monster {
   void Dead() override;
 
  private:
-  void UpdateFace();
+  void ShowFaceForHealth();
   void ShowHitEffect();
   Vec2 GetRandomPointBesideBody() const;
   double lastHitEffectTime_ = -1;  // game seconds

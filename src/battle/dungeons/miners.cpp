@@ -12,7 +12,7 @@ COMPONENT(InGameMonsterDetectController_Dungeon_Stone)
 
 void HPController_Monster_GoblinMineWorker::TakeDamage(const DamageSource& source, float damage, bool critical,
                                                        bool instantDeath) {
-  if (!instantDeath) damage = ReduceByDefense(damage);
+  if (!instantDeath) damage = GetDamageAfterDefense(damage);
   if (source.hero != CharacterType::None)
     InGameStage::Instance()->Board->AddCharacterDamageMeter(source.hero, source.step, damage);
   OnDamage(damage);
@@ -26,7 +26,7 @@ void HPController_Monster_GoblinMineWorker::TakeDamage(const DamageSource& sourc
         ->AddAttackCount(int(std::min(attackCount, maxAttacks)));
   }
   gauge->Show(HPRatio());
-  ShowDamage(source, monster_->RandomPoint(), damage, critical, instantDeath);
+  ShowDamage(source, monster_->GetRandomPointInBody(), damage, critical, instantDeath);
 }
 
 void MonsterStateController_GoblinMineWorker::Generate() {

@@ -45,19 +45,20 @@ std::vector<InGameDropItemController_Dungeon::Portion> InGameDropItemController_
   return portions;
 }
 
-InGameDropItemController_Dungeon::Portion InGameDropItemController_Dungeon::GetPartOfNextPortion(float ratio) const {
+InGameDropItemController_Dungeon::Portion InGameDropItemController_Dungeon::GetPartOfNextPortion(
+    float portionRatio) const {
   if (nextPortionIndex_ >= portions_.size()) return {};
-  if (ratio >= 1) return portions_[nextPortionIndex_];
-  Portion partOfNext;
+  if (portionRatio >= 1) return portions_[nextPortionIndex_];
+  Portion partialPortion;
   for (const auto& [type, amount] : portions_[nextPortionIndex_]) {
-    const BigInteger scaledAmount = Function::MoneyFormatter::ScaleToBigInteger(amount, std::max(ratio, 0.f));
-    partOfNext[type] = std::min<BigInteger>(scaledAmount, amount - 1);  // never the whole amount
+    const BigInteger scaledAmount = Function::MoneyFormatter::ScaleToBigInteger(amount, std::max(portionRatio, 0.f));
+    partialPortion[type] = std::min<BigInteger>(scaledAmount, amount - 1);  // never the whole amount
   }
-  return partOfNext;
+  return partialPortion;
 }
 
-void InGameDropItemController_Dungeon::GrantDropsAndPartOfNextPortion(float ratio) {
-  Portion totalAmounts = GetPartOfNextPortion(ratio);
+void InGameDropItemController_Dungeon::GrantDropsAndPartOfNextPortion(float portionRatio) {
+  Portion totalAmounts = GetPartOfNextPortion(portionRatio);
   for (const auto& [type, amount] : droppedAmounts_) totalAmounts[type] += amount;
   for (const auto& [type, amount] : totalAmounts) GrantUpToTotal(type, amount);
 }
@@ -74,15 +75,16 @@ void InGameDropItemController_Dungeon::GrantUpToTotal(CurrencyType type, const B
   InGameDropItemController::AddCurrency(type, missingAmount);
 }
 
-void InGameDropItemController_Dungeon::DropItem(MonsterController& monster, float ratio) {
+void InGameDropItemController_Dungeon::DropItem(MonsterController& monster, float portionRatio) {
+  constexpr float dropRadius = 0.9f;
   const Vec2 center = monster.GetCenter();
-  for (const auto& [type, amount] : GetPartOfNextPortion(ratio)) {
+  for (const auto& [type, amount] : GetPartOfNextPortion(portionRatio)) {
     droppedAmounts_[type] += amount;
     if (amount <= 0) continue;
     if (Function::IsIngredient(type))
       GenerateIngredient(type, amount.ToInt(), center + GetRandom().GetPointInCircle(0.5f));
     else
-      DropInPieces(type, amount, center, 0.9f);
+      SplitAndDropCurrency(type, amount, center, dropRadius);
   }
   ++nextPortionIndex_;
 }

@@ -12,14 +12,14 @@ class InGameDropItemController_Dungeon : public InGameDropItemController {
   void Clear() override;
   void SetDropItem() override;
   void DropItem(MonsterController& monster) override { DropItem(monster, 1); }
-  // Drops a part of the monster's loot. If `ratio` is 1, drops all of it.
-  void DropItem(MonsterController& monster, float ratio);
+  // Drops a part of the monster's loot. If `portionRatio` is 1, drops all of it.
+  void DropItem(MonsterController& monster, float portionRatio);
   // Grants all dropped loot, even if the player hasn't collected it yet. Also grants a part of the next monster's loot.
-  // For example, `ratio` 0.5 grants half of it. No loot is granted twice.
-  void GrantDropsAndPartOfNextPortion(float ratio);
+  // For example, `portionRatio` 0.5 grants half of it. No loot is granted twice.
+  void GrantDropsAndPartOfNextPortion(float portionRatio);
   void AddCurrency(CurrencyType type, const BigInteger& value) override;
   const Portion& GetDroppedItems() const { return droppedAmounts_; }
-  Portion GetPartOfNextPortion(float ratio) const;  // doesn't grant anything
+  Portion GetPartOfNextPortion(float portionRatio) const;  // doesn't grant anything
 
   // Divides the loot at random into ten portions with nearly the same number of items.
   static std::vector<Portion> Split(Portion allRewards);

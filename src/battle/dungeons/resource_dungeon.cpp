@@ -17,7 +17,7 @@
 
 COMPONENT(InGameStage_Dungeon)
 
-void InGameStage_Dungeon::Prepare() {
+void InGameStage_Dungeon::PrepareStage() {
   if (!Function::IsStone(Setup.stone)) Setup.stone = UserDataManager::UserResourceData.CurrentStoneType;
   const std::string pictureSuffix = "-" + Name(Function::GetStoneType(SelectedStoneType()));
   for (const Ref<Sprite>& sprite : stoneSprites) sprite->SetPicture(sprite->picture + pictureSuffix);

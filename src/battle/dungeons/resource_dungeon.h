@@ -24,7 +24,7 @@ class InGameStage_Dungeon : public InGameStage {
   FIELDS(gridGraph, stoneSprites, resultDelay, victoryClip)
 
  protected:
-  void Prepare() override;
+  void PrepareStage() override;
   void OnEnd(bool isClear) override;
   void SaveResult(bool isClear) override;
   void SaveProgress() override;

@@ -39,7 +39,7 @@ int GetHighestStageLevel() {
 
 // ---- stage and monsters ----
 
-void InGameStage_Dungeon_Rift::Prepare() {
+void InGameStage_Dungeon_Rift::PrepareStage() {
   int stageLevel = GetRandom().Int(1, std::max(GetHighestStageLevel(), 2)) + 1;
   const auto findStageInfo = [&] {
     return Table_InGameStage::Instance()->GetInGameStageInfoData(Function::GetChapterNo(stageLevel),
@@ -63,9 +63,10 @@ std::map<int, MonsterType> InGameStage_Dungeon_Rift::GetMonsterTypes() const {
   const int highestLevel = GetHighestStageLevel();
   std::map<MonsterRole, std::vector<MonsterType>> unusedTypesByRole;  // refilled when all types have been used
   std::map<int, MonsterType> monsterTypes = InGameStage::GetMonsterTypes();
-  for (auto& [no, type] : monsterTypes) {
-    if (GetMonsterRole(no) == MonsterRole::Goblin) continue;
-    const MonsterRole role = GetMonsterRole(no) == MonsterRole::Ordinary ? MonsterRole::Ordinary : MonsterRole::Boss;
+  for (auto& [monsterNo, type] : monsterTypes) {
+    if (GetMonsterRole(monsterNo) == MonsterRole::Goblin) continue;
+    const MonsterRole role =
+        GetMonsterRole(monsterNo) == MonsterRole::Ordinary ? MonsterRole::Ordinary : MonsterRole::Boss;
     std::vector<MonsterType>& unusedTypes = unusedTypesByRole[role];
     if (unusedTypes.empty()) unusedTypes = Table_Monster::Instance()->GetRandomMonsterList(role, highestLevel);
     if (unusedTypes.empty()) continue;
@@ -76,12 +77,12 @@ std::map<int, MonsterType> InGameStage_Dungeon_Rift::GetMonsterTypes() const {
 }
 
 void InGameStage_Dungeon_Rift::StrengthenMonster(MonsterData& monster) const {
-  const int referenceStageLevel = Function::ToInt(GetRiftVariable("Rift_ReferenceStageNo")), no = monster.No;
+  const int referenceStageLevel = Function::ToInt(GetRiftVariable("Rift_ReferenceStageNo")), monsterNo = monster.No;
   const float levelsAboveFirst = float(Setup.stageNo - 1);
   if (const MonsterData* referenceMonster = Table_Monster::Instance()->GetMonsterData(
-          Function::GetChapterNo(referenceStageLevel), Function::GetStageNo(referenceStageLevel), no))
+          Function::GetChapterNo(referenceStageLevel), Function::GetStageNo(referenceStageLevel), monsterNo))
     monster.Hp = referenceMonster->Hp, monster.Damage = referenceMonster->Damage;
-  if (GetMonsterRole(no) == MonsterRole::Goblin) {
+  if (GetMonsterRole(monsterNo) == MonsterRole::Goblin) {
     monster.Hp += GetRiftVariable("Rift_IncreaseGoblinIncrease_HP") * levelsAboveFirst;
   } else {
     monster.Hp *= std::pow(GetRiftVariable("Rift_IncreaseRatio_HP"), levelsAboveFirst);
@@ -96,11 +97,11 @@ std::pair<CurrencyType, BigInteger> InGameStage_Dungeon_Rift::GetRewardSoFar() c
 // ---- the end ----
 
 void InGameStage_Dungeon_Rift::SaveResult(bool isClear) {
-  if (isClear) SaveClearedLevel();
+  if (isClear) OnLevelCleared();
   UpdateRiftPoint(isClear);
 }
 
-void InGameStage_Dungeon_Rift::SaveClearedLevel() {
+void InGameStage_Dungeon_Rift::OnLevelCleared() {
   SaveWinningTeam();
   UserRiftData& rift = UserDataManager::UserRiftData;
   if (rift.TopRiftLevel < Setup.stageNo)
@@ -143,11 +144,11 @@ void InGameStage_Dungeon_Rift::UpdateRiftPoint(bool isClear) {
 
 void InGameDropItemController_Rift::SetDropItem() {
   totalPoints_ = remainingPoints_ = Table_Dungeon::Instance()->GetDungeonRiftPoint(Stage().Setup.stageNo);
-  droppedPortions_ = 0;
+  droppedPortionCount_ = 0;
 }
 
 void InGameDropItemController_Rift::DropItem(MonsterController& monster) {
-  const BigInteger amount = RollNextPortion();
+  const BigInteger amount = RollPointsToDrop();
   if (amount <= 0) return;
   remainingPoints_ -= amount;
   const Vec2 offset = GetRandom().GetPointInCircle(0.9f);
@@ -155,14 +156,14 @@ void InGameDropItemController_Rift::DropItem(MonsterController& monster) {
 }
 
 // Returns how many rift points the next dead monster drops. About nine of ten monsters drop none.
-BigInteger InGameDropItemController_Rift::RollNextPortion() {
+BigInteger InGameDropItemController_Rift::RollPointsToDrop() {
   if (remainingPoints_ <= 0) return 0;
   const int tenthOfMonsters = Function::RoundToInt(float(Stage().Spawner->AllMonsterCount) * 0.1f);
   const int portionCount = std::max(tenthOfMonsters, 1);
   const float timeRatio = Stage().Time->CurrentTime / float(std::max(Stage().Info->Time, 1));
-  const float plannedPortions = std::clamp(timeRatio, 0.f, 1.f) * float(portionCount);
-  if (plannedPortions <= float(droppedPortions_) || GetRandom().Float() > 0.5f) return 0;
-  ++droppedPortions_;
+  const float plannedPortionCount = std::clamp(timeRatio, 0.f, 1.f) * float(portionCount);
+  if (plannedPortionCount <= float(droppedPortionCount_) || GetRandom().Float() > 0.5f) return 0;
+  ++droppedPortionCount_;
   if (timeRatio >= 1) return remainingPoints_;
   const double portionPoints = totalPoints_.ToDouble() / portionCount * GetRandom().Float(0.8f, 1.2f);
   if (portionPoints < 1) return GetRandom().Float() < portionPoints ? 1 : 0;

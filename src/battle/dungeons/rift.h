@@ -21,11 +21,11 @@ class InGameStage_Dungeon_Rift : public InGameStage {
   FIELDS(placeTemplates, hiddenParts, veil, closingTime)
 
  protected:
-  void Prepare() override;
+  void PrepareStage() override;
   void SaveResult(bool isClear) override;
 
  private:
-  void SaveClearedLevel();
+  void OnLevelCleared();
   void UpdateRiftPoint(bool isClear);
   InGameStageInfoData riftInfo_;  // the rift's row in Table_InGameStage, but with the duration of the random stage
 };
@@ -38,7 +38,7 @@ class InGameDropItemController_Rift : public InGameDropItemController {
   void AddCurrency(CurrencyType type, const BigInteger& value) override;
 
  private:
-  BigInteger RollNextPortion();
+  BigInteger RollPointsToDrop();
   BigInteger totalPoints_, remainingPoints_;
-  int droppedPortions_ = 0;
+  int droppedPortionCount_ = 0;
 };

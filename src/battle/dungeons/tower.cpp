@@ -22,10 +22,10 @@
 COMPONENT(InGameStage_Dungeon_InfinityTower)
 
 namespace {
-constexpr StageType tower = StageType::Dungeon_InfinityTower;
+constexpr StageType towerStageType = StageType::Dungeon_InfinityTower;
 }
 
-void InGameStage_Dungeon_InfinityTower::Prepare() {
+void InGameStage_Dungeon_InfinityTower::PrepareStage() {
   if (const TableDungeonData_Tower* floor = Table_Dungeon::Instance()->GetTowerData(Setup.stageNo)) {
     immuneDebuffs_ = floor->GetImmuneTypeList();
     damageResistances_ = floor->GetResistTypeDictionary();
@@ -101,12 +101,12 @@ int InGameStage_Dungeon_InfinityTower::GetIngredientCount(CurrencyType ingredien
 // ---- the end ----
 
 void InGameStage_Dungeon_InfinityTower::SaveResult(bool isClear) {
-  if (!isClear) return NotifyResult(false);
+  if (!isClear) return NotifyResult(isClear);
   SaveWinningTeam();
   GrantFloorReward();
-  const bool isFirstVictory = Setup.stageNo == UserDataManager::GetDungeonLv(tower);
+  const bool isFirstVictory = Setup.stageNo == UserDataManager::GetDungeonLv(towerStageType);
   if (isFirstVictory) return UpdateInfinityTower();
-  NotifyResult(true, cheerTime);
+  NotifyResult(isClear, cheerTime);
 }
 
 void InGameStage_Dungeon_InfinityTower::GrantFloorReward() const {
@@ -122,15 +122,16 @@ void InGameStage_Dungeon_InfinityTower::GrantFloorReward() const {
 
 // Saves the victory at once, because the leaderboard may respond late or never.
 void InGameStage_Dungeon_InfinityTower::UpdateInfinityTower() {
+  constexpr bool isClear = true;
   std::vector<CharacterType> team;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (hero != CharacterType::None) team.push_back(hero);
   UserDataManager::UserInfinityData.SetClearCharacterList(team);
-  UserDataManager::AddDungeonLv(tower, 1);
+  UserDataManager::AddDungeonLv(towerStageType, 1);
   for (const auto& [type, amounts] :
        UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::InfinityTower))
     for (const BigInteger& amount : amounts) UserDataManager::UserResourceData.AddInGameRewardCurrency(type, amount);
-  if (!RankDataManager::IsInstance() || UserDataManager::IsCheater() == 1) return NotifyResult(true, cheerTime);
+  if (!RankDataManager::IsInstance() || UserDataManager::IsCheater() == 1) return NotifyResult(isClear, cheerTime);
   Hooks::Get().RequestUpdateUserInfo();
   Start(SendScore(
       [](std::function<void(RankScore)> onResponse) {
@@ -143,12 +144,12 @@ void InGameStage_Dungeon_InfinityTower::UpdateInfinityTower() {
       [this](ScoreResult result, RankScore rankScore) {
         if (result == ScoreResult::Sent && rankScore.outcome == Outcome::Done) {
           const BigInteger clearedFloors =
-              std::min<BigInteger>(rankScore.score, Table_Dungeon::Instance()->GetDungeonMaxLevel(tower));
-          const int missingFloors = clearedFloors.ToInt() + 1 - UserDataManager::GetDungeonLv(tower);
-          if (missingFloors > 0) UserDataManager::AddDungeonLv(tower, missingFloors);
+              std::min<BigInteger>(rankScore.score, Table_Dungeon::Instance()->GetDungeonMaxLevel(towerStageType));
+          const int missingFloors = clearedFloors.ToInt() + 1 - UserDataManager::GetDungeonLv(towerStageType);
+          if (missingFloors > 0) UserDataManager::AddDungeonLv(towerStageType, missingFloors);
           if (rankScore.rank != UserDataManager::UserInfinityData.Rank)
             UserDataManager::UserInfinityData.SetInfinityTowerRank(rankScore.rank);
         }
-        NotifyResult(true, cheerTime);
+        NotifyResult(isClear, cheerTime);
       }));
 }

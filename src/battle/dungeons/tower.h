@@ -18,7 +18,7 @@ class InGameStage_Dungeon_InfinityTower : public InGameStage {
   FIELDS(floorNumber, resistanceNotes, noteDistance)
 
  protected:
-  void Prepare() override;
+  void PrepareStage() override;
   void SaveResult(bool isClear) override;
 
  private:

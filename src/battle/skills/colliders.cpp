@@ -16,17 +16,17 @@ void SkillFunction_Collision::Initialize(SkillController& skillController) {
   if (ellipse > 0) CreateEllipseCollider(collider);
   Listen(collider.entered, [this](Collider& other) {
     if (!IsPlaying()) return;
-    if (other.layer == "OutOfCamera") return Notify(SkillEvent::OutOfCamera);
+    if (other.layer == "OutOfCamera") return ReportEvent(SkillEvent::OutOfCamera);
     if (hitOnce) {
       const bool wasReported =
           std::find(reportedColliders_.begin(), reportedColliders_.end(), &other) != reportedColliders_.end();
       if (wasReported) return;
       reportedColliders_.push_back(other);
     }
-    Notify(SkillEvent::Enemy, &other);
+    ReportEvent(SkillEvent::Enemy, &other);
   });
   Listen(collider.exited, [this](Collider& other) {
-    if (IsPlaying() && !hitOnce && other.layer == "Enemy") Notify(SkillEvent::EnemyLeaves, &other);
+    if (IsPlaying() && !hitOnce && other.layer == "Enemy") ReportEvent(SkillEvent::EnemyLeaves, &other);
   });
 }
 
@@ -43,28 +43,28 @@ void SkillFunction_Collision::CreateEllipseCollider(Collider& collider) const {
 
 void SkillFunction_CastCollider::Execute() {
   routine_.Stop();
-  routine_ = Start(ReportMonsters());
+  routine_ = Start(ReportMonstersAfterDelay());
 }
 
-Routine SkillFunction_CastCollider::ReportMonsters() {
+Routine SkillFunction_CastCollider::ReportMonstersAfterDelay() {
   if (delayTime > 0) co_await Seconds(delayTime);
   co_await NextFrame();
-  FindMonsters();
-  for (size_t i = 0; i < hitColliders_.size() && IsPlaying(); ++i)
-    if (hitColliders_[i]) Notify(SkillEvent::Enemy, hitColliders_[i].Get());
+  FindMonsterColliders();
+  for (size_t i = 0; i < monsterColliders_.size() && IsPlaying(); ++i)
+    if (monsterColliders_[i]) ReportEvent(SkillEvent::Enemy, monsterColliders_[i].Get());
 }
 
-void SkillFunction_CastCollider::FindMonsters() {
-  hitColliders_.clear();
+void SkillFunction_CastCollider::FindMonsterColliders() {
+  monsterColliders_.clear();
   if (hitsAllMonsters)
     for (const Handle<MonsterController>& monster : InGameStage::Instance()->Spawner->GetMonsters())
       if (monster && monster->IsAlive() && monster->Owner().IsShown())
-        hitColliders_.push_back(monster->Owner().Get<Collider>());
+        monsterColliders_.push_back(monster->Owner().Get<Collider>());
   Overlaps& overlaps = GetWorld().GetOverlaps();
   for (const Shape& shape : shapes) {
     overlaps.FindInShape(shape, Owner().WorldMatrix(), overlaps.GetLayerMask("Enemy"), overlappingColliders_);
     for (Collider* other : overlappingColliders_)
-      if (std::find(hitColliders_.begin(), hitColliders_.end(), other) == hitColliders_.end())
-        hitColliders_.push_back(other);
+      if (std::find(monsterColliders_.begin(), monsterColliders_.end(), other) == monsterColliders_.end())
+        monsterColliders_.push_back(other);
   }
 }

@@ -34,9 +34,9 @@ class SkillFunction_CastCollider : public SkillFunction {
   void Execute() override;
 
  private:
-  Routine ReportMonsters();
-  void FindMonsters();
+  Routine ReportMonstersAfterDelay();
+  void FindMonsterColliders();
   RoutineHandle routine_;
   std::vector<Collider*> overlappingColliders_;
-  std::vector<Handle<Collider>> hitColliders_;
+  std::vector<Handle<Collider>> monsterColliders_;
 };

@@ -58,13 +58,14 @@ void SkillFunction_OnHit::Execute() {
 }
 
 // Debuffs without a strength, such as Stun, don't read the column of `debuffValueIndex`.
-ColumnUse SkillFunction_OnHit::GetColumnUse(std::string_view indexField) const {
+TableColumnUse SkillFunction_OnHit::GetTableColumnUse(std::string_view indexFieldName) const {
   const DebuffUpgrade* upgrade = FindDebuffUpgrade(hitDebuffType);
-  const bool hasStrength = upgrade && upgrade->strengthUpgrade != None;
-  const bool isDebuffField = indexField.starts_with("debuff"), isStrengthField = indexField == "debuffValueIndex";
+  const bool hasStrengthUpgrade = upgrade && upgrade->strengthUpgrade != None;
+  const bool isDebuffField = indexFieldName.starts_with("debuff"),
+             isStrengthField = indexFieldName == "debuffValueIndex";
   const bool hasDebuff = hitDebuffType != DebuffType::None;
-  const bool isUnread = (isStrengthField && !hasStrength) || (isDebuffField && !hasDebuff);
-  return isUnread ? ColumnUse::Unread : ColumnUse::Needed;
+  const bool isColumnUnread = (isStrengthField && !hasStrengthUpgrade) || (isDebuffField && !hasDebuff);
+  return isColumnUnread ? TableColumnUse::Unread : TableColumnUse::Needed;
 }
 
 void SkillFunction_OnHit::Clear() {
@@ -123,8 +124,8 @@ void SkillFunction_OnHit::OnHitDebuff(MonsterController& monster, int periodCoun
 
 // Shows the visual effect of a hit. This effect is larger if the hit does more damage.
 void SkillFunction_OnHit::OnHitEffect(float damage, float maxHP, float scale, Vec2 position) {
-  const bool areTooManySparks = !InGameSkillManager::Instance()->TryAddSpark();
-  if (areTooManySparks) return;
+  const bool areTooManyEffects = !InGameSkillManager::Instance()->TryCountHitEffect();
+  if (areTooManyEffects) return;
   Effect* effect = EffectManager::Generate(hitEffectType, position);
   if (!effect) return;
   constexpr float minScale = 0.5f;
@@ -151,7 +152,7 @@ void SkillFunction_OnHit::RemoveHitList(MonsterController& monster) {
 void SkillFunction_OnHit_Repeat::Execute() {
   SkillFunction_OnHit::Execute();
   isActive_ = true;
-  hasRunFixedStep_ = false;
+  hasPhysicsRun_ = false;
   isEndless_ = !countIndex && !durationIndex;
   timeToNextHit_ = Skill->GetValue(startWaitIndex);
   interval_ = Skill->GetValue(intervalIndex);
@@ -170,20 +171,20 @@ void SkillFunction_OnHit_Repeat::Clear() {
 }
 
 void SkillFunction_OnHit_Repeat::Frame(float seconds) {
-  if (!isActive_ || !hasRunFixedStep_ || !IsPlaying() || interval_ <= 0) return;
+  if (!isActive_ || !hasPhysicsRun_ || !IsPlaying() || interval_ <= 0) return;
   timeToNextHit_ -= seconds;
   while (timeToNextHit_ <= 0 && isActive_ && IsPlaying()) {
     if (!isEndless_ && remainingHits_-- < 1) {
       isActive_ = false;
-      return Notify(SkillEvent::End);
+      return ReportEvent(SkillEvent::End);
     }
     timeToNextHit_ += interval_;
     const bool isLastHit = remainingHits_ == 0;
     constexpr float extraSecondsAfterLastHit = 0.25f;
     if (durationIndex && isLastHit) timeToNextHit_ += extraSecondsAfterLastHit;
-    pendingHits_ = monstersInside_;  // a copy, because the death of a monster changes the list
-    for (size_t i = 0; i < pendingHits_.size() && IsPlaying(); ++i)
-      if (pendingHits_[i]) OnHit(pendingHits_[i].Get());
+    monstersToHit_ = monstersInside_;  // a copy, because the death of a monster changes the list
+    for (size_t i = 0; i < monstersToHit_.size() && IsPlaying(); ++i)
+      if (monstersToHit_[i]) OnHit(monstersToHit_[i].Get());
   }
 }
 

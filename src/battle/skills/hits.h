@@ -21,7 +21,7 @@ class SkillFunction_OnHit : public SkillFunction {
 
   void Execute() override;
   void Clear() override;
-  ColumnUse GetColumnUse(std::string_view indexField) const override;
+  TableColumnUse GetTableColumnUse(std::string_view indexFieldName) const override;
   bool OnHit(MonsterController* monster);  // returns true if a living monster was hit
 
   virtual void AddHitList(MonsterController& monster);     // called when a monster enters the skill's area; hits it
@@ -58,7 +58,7 @@ class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
   void RemoveHitList(MonsterController& monster) override;
 
  protected:
-  void FixedStep(float) override { hasRunFixedStep_ = true; }
+  void FixedStep(float) override { hasPhysicsRun_ = true; }
   void Frame(float seconds) override;
   void OnHitDebuff(MonsterController& monster, int periodCount, float value) override;
 
@@ -69,10 +69,10 @@ class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
   };
   void RemoveAppliedDebuff(const MonsterController& monster);
   std::vector<AppliedDebuff> appliedDebuffs_;
-  std::vector<Handle<MonsterController>> pendingHits_;
+  std::vector<Handle<MonsterController>> monstersToHit_;
   float timeToNextHit_ = 0, interval_ = 0;  // seconds
   int remainingHits_ = 0;
   bool isActive_ = false, isEndless_ = false;
   // Whether FixedStep has run since Execute. Before that, monstersInside_ is still empty.
-  bool hasRunFixedStep_ = false;
+  bool hasPhysicsRun_ = false;
 };

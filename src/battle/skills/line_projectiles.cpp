@@ -33,7 +33,7 @@ void SkillFunction_Line::BeginPath(Vec2 start) {
   path_.push_back({start, 0});
 }
 
-void SkillFunction_Line::AddPoint(Vec2 point) {
+void SkillFunction_Line::AddPathPoint(Vec2 point) {
   const float length = (point - path_.back().position).Length();
   if (length > 1e-4f) path_.push_back({point, path_.back().distance + length});
 }
@@ -93,16 +93,17 @@ void SkillFunction_Line_Between::FixedStep(float seconds) {
              previousCenter = (GetPointAtDistance(0) + GetPointAtDistance(PathLength())) / 2;
   Appearance::GetOrAdd(Owner()).velocity = PathLength() > 0 ? (center - previousCenter) / seconds : Vec2();
   BeginPath(begin);
-  AddPoint(end);
+  AddPathPoint(end);
   SetLength(0, PathLength());
 }
 
 // ---- growing ----
 
 void SkillFunction_Line_Grow::Execute() {
-  speed_ = Skill->GetValue(speedIndex);
-  if (speed_ <= 0) return Skill->Fail("doesn't grow: its speed is 0");
-  remainingTime_ = Skill->GetValue(durationIndex) + float(Skill->GetBonusCount(UpgradeAbilityType::Skill_Duration));
+  growSpeed_ = Skill->GetValue(speedIndex);
+  if (growSpeed_ <= 0) return Skill->Fail("doesn't grow: its speed is 0");
+  remainingPhaseSeconds_ =
+      Skill->GetValue(durationIndex) + float(Skill->GetBonusCount(UpgradeAbilityType::Skill_Duration));
   rootDistance_ = tipDistance_ = 0;
   phase_ = Phase::Growing;
   collider_->SetEnabled(true);
@@ -119,19 +120,21 @@ void SkillFunction_Line_Grow::SetDirection(Vec2 direction) {
 void SkillFunction_Line_Grow::SetBeamPath(Vec2 direction) {
   const Vec2 start = Owner().WorldPosition();
   BeginPath(start);
-  AddPoint(start + direction.Normalized() * std::max(0.01f, speed_ * remainingTime_));
+  AddPathPoint(start + direction.Normalized() * std::max(0.01f, growSpeed_ * remainingPhaseSeconds_));
 }
 
 void SkillFunction_Line_Grow::SetWhipPath() {
   constexpr float halfFieldWidth = 5;
-  const MonsterController* monster = InGameStage::Instance()->Detect->GetRandomTargetMonster(0.2f, 0.8f);
+  constexpr float minArrivalRank = 0.2f, maxArrivalRank = 0.8f;
+  const MonsterController* monster =
+      InGameStage::Instance()->Detect->GetRandomTargetMonster(minArrivalRank, maxArrivalRank);
   const Vec2 target = monster ? monster->GetCenter() : Skill->TargetPosition;
   const float angle = ToRadians(GetRandom().Float(Skill->GetValue(angle01Index), Skill->GetValue(angle02Index)));
   const float slope = std::abs(std::sin(angle)) > 1e-3f ? -std::cos(angle) / std::sin(angle) : 0;
   const float startX = GetRandom().Float() < 0.5f ? halfFieldWidth : -halfFieldWidth, endX = -startX;
   const auto getLineY = [&](float x) { return target.y + (x - target.x) * slope; };
   BeginPath({startX, getLineY(startX)});
-  AddPoint({endX, getLineY(endX)});
+  AddPathPoint({endX, getLineY(endX)});
 }
 
 void SkillFunction_Line_Grow::GetLine() {
@@ -142,8 +145,8 @@ void SkillFunction_Line_Grow::GetLine() {
   const Vec2 controlPoint = (start + end) / 2 + Vec2{direction.y, -direction.x} * GetRandom().Float(-maxBend, maxBend);
   BeginPath(start);
   for (float ratio = ratioStep; ratio < 1; ratio += ratioStep)
-    AddPoint(Function::GetBezier(start, controlPoint, end, ratio));
-  AddPoint(end);
+    AddPathPoint(Function::GetBezier(start, controlPoint, end, ratio));
+  AddPathPoint(end);
   Vec2 endDirection = (end - controlPoint).Normalized();
   if (endDirection == Vec2()) endDirection = {0, 1};
   const Rect visibleArea = InGameStage::Instance()->Camera->stageCamera->VisibleArea();
@@ -155,28 +158,28 @@ void SkillFunction_Line_Grow::GetLine() {
       endDirection.y == 0 ? farAway
                           : ((endDirection.y > 0 ? visibleArea.max.y : visibleArea.min.y) - end.y) / endDirection.y;
   const float distanceOffScreen = std::min(distanceToSide, distanceToTopOrBottom) + 0.5f;
-  AddPoint(end + endDirection * std::max(0.f, distanceOffScreen));
+  AddPathPoint(end + endDirection * std::max(0.f, distanceOffScreen));
 }
 
 void SkillFunction_Line_Grow::FixedStep(float seconds) {
   if (phase_ == Phase::None) return;
-  remainingTime_ -= seconds;
+  remainingPhaseSeconds_ -= seconds;
   if (phase_ == Phase::Disappearing)
-    rootDistance_ = std::min(tipDistance_, rootDistance_ + speed_ * withdrawSpeed * seconds);
+    rootDistance_ = std::min(tipDistance_, rootDistance_ + growSpeed_ * withdrawSpeed * seconds);
   else
-    tipDistance_ = std::min(PathLength(), tipDistance_ + speed_ * seconds);
+    tipDistance_ = std::min(PathLength(), tipDistance_ + growSpeed_ * seconds);
   SetLength(rootDistance_, tipDistance_);
-  const bool isFullyGrown = durationIndex ? remainingTime_ <= 0 : tipDistance_ >= PathLength();
+  const bool isFullyGrown = durationIndex ? remainingPhaseSeconds_ <= 0 : tipDistance_ >= PathLength();
   if (phase_ == Phase::Growing && isFullyGrown) {
     phase_ = Phase::Staying;
-    remainingTime_ = Skill->GetValue(returnTimeIndex);
-    Notify(SkillEvent::Arrived);
+    remainingPhaseSeconds_ = Skill->GetValue(returnTimeIndex);
+    ReportEvent(SkillEvent::Arrived);
   }
-  if (phase_ == Phase::Staying && remainingTime_ <= 0) {
+  if (phase_ == Phase::Staying && remainingPhaseSeconds_ <= 0) {
     phase_ = Phase::Disappearing;
     if (!hitsToTheEnd) collider_->SetEnabled(false);
   } else if (phase_ == Phase::Disappearing && rootDistance_ >= tipDistance_) {
     phase_ = Phase::None;
-    Notify(SkillEvent::End);
+    ReportEvent(SkillEvent::End);
   }
 }

@@ -21,7 +21,7 @@ class SkillFunction_Line : public SkillFunction {
 
  protected:
   void BeginPath(Vec2 start);  // replaces the path by a new one, which begins with this point
-  void AddPoint(Vec2 point);
+  void AddPathPoint(Vec2 point);
   // Sets the section of the path that the line covers. The parameters are distances from the path's start.
   void SetLength(float rootDistance, float tipDistance);
   float PathLength() const { return path_.empty() ? 0 : path_.back().distance; }
@@ -83,6 +83,6 @@ class SkillFunction_Line_Grow : public SkillFunction_Line {
   void SetWhipPath();
   void GetLine();  // sets the path of a vine
   Phase phase_ = Phase::None;
-  float speed_ = 0, remainingTime_ = 0;       // units per second, and seconds until the present phase ends
-  float rootDistance_ = 0, tipDistance_ = 0;  // the two ends of the line, as distances from the path's start
+  float growSpeed_ = 0, remainingPhaseSeconds_ = 0;  // units per second, and seconds until the present phase ends
+  float rootDistance_ = 0, tipDistance_ = 0;         // the two ends of the line, as distances from the path's start
 };

@@ -24,23 +24,24 @@ COMPONENT(SkillFunction_Move_Trace)
 COMPONENT(SkillFunction_Pick)
 
 namespace {
-Vec2 GetCurvePoint(const std::array<Vec2, 3>& path, float ratio) {
-  return Function::GetBezier(path[0], path[1], path[2], ratio);
+Vec2 GetCurvePoint(const std::array<Vec2, 3>& controlPoints, float ratio) {
+  return Function::GetBezier(controlPoints[0], controlPoints[1], controlPoints[2], ratio);
 }
 
 // Approximates the curve by 30 straight lines, and returns their total length.
-float GetCurveLength(const std::array<Vec2, 3>& path) {
+float GetCurveLength(const std::array<Vec2, 3>& controlPoints) {
   constexpr int segmentCount = 30;
   float length = 0;
   for (int i = 1; i <= segmentCount; ++i)
-    length +=
-        (GetCurvePoint(path, float(i) / segmentCount) - GetCurvePoint(path, float(i - 1) / segmentCount)).Length();
+    length += (GetCurvePoint(controlPoints, float(i) / segmentCount) -
+               GetCurvePoint(controlPoints, float(i - 1) / segmentCount))
+                  .Length();
   return length;
 }
 
 // Returns the velocity at the start of the curve, for an average speed of one unit per second.
-Vec2 GetStartVelocity(const std::array<Vec2, 3>& path, float length) {
-  return length > 0 ? (path[1] - path[0]) * (2 / length) : Vec2();
+Vec2 GetStartVelocity(const std::array<Vec2, 3>& controlPoints, float length) {
+  return length > 0 ? (controlPoints[1] - controlPoints[0]) * (2 / length) : Vec2();
 }
 }  // namespace
 
@@ -69,7 +70,7 @@ bool SkillFunction_Move::ReadSpeedOrFail() {
 
 void SkillFunction_Move::Execute() {
   if (!ReadSpeedOrFail()) return;
-  if (targetRange != Vec2()) Skill->PickTarget(targetRange);
+  if (targetRange != Vec2()) Skill->AimAtRandomMonster(targetRange);
   if (mode == MoveMode::Below) Owner().SetWorldPosition({Skill->TargetPosition.x, Skill->CasterPosition.y});
   if (mode == MoveMode::Edge) {
     const float bottom = InGameStage::Instance()->Camera->stageCamera->VisibleArea().min.y;
@@ -88,12 +89,12 @@ void SkillFunction_Move::SetDirection(Vec2 direction) {
 void SkillFunction_Move::SetVelocity(Vec2 direction) {
   if (angleOffset != 0) direction = Matrix::Compose({}, angleOffset, {1, 1}).TransformVector(direction);
   velocity_ = direction.Normalized() * speed_;
-  ShowVelocity(velocity_);
+  AlignToVelocity(velocity_);
 }
 
-void SkillFunction_Move::ShowVelocity(Vec2 velocity) {
+void SkillFunction_Move::AlignToVelocity(Vec2 velocity) {
   appearance_->velocity = velocity;
-  if (velocity != Vec2()) TurnTo(velocity);
+  if (velocity != Vec2()) RotateTowards(velocity);
 }
 
 void SkillFunction_Move::SetTarget(MonsterController& monster) {
@@ -111,25 +112,25 @@ void SkillFunction_Move::Advance(float seconds) {
   Owner().SetWorldPosition(nextPosition);
   const bool wasBeforeTarget = (targetPosition - position).Dot(velocity_) > 0;
   const bool isPastTarget = (targetPosition - nextPosition).Dot(velocity_) <= 0;
-  if (wasBeforeTarget && isPastTarget) Notify(SkillEvent::Arrived);
+  if (wasBeforeTarget && isPastTarget) ReportEvent(SkillEvent::Arrived);
 }
 
 void SkillFunction_Move::MoveTo(Vec2 position, float stepSeconds) {
   const Vec2 offset = position - Owner().WorldPosition();
   appearance_->velocity = offset / stepSeconds;
   Owner().SetWorldPosition(position);
-  if (offset.SquaredLength() >= 1e-10f) TurnTo(offset);
+  if (offset.SquaredLength() >= 1e-10f) RotateTowards(offset);
 }
 
 void SkillFunction_Move::StopAndReportArrived() {
   isActive_ = false;
   appearance_->velocity = {};
-  Notify(SkillEvent::Arrived);
+  ReportEvent(SkillEvent::Arrived);
 }
 
 // Rotates the object so that it points in this direction. An object that flies to the left is also mirrored, so that
 // its picture isn't upside down.
-void SkillFunction_Move::TurnTo(Vec2 direction) {
+void SkillFunction_Move::RotateTowards(Vec2 direction) {
   if (!lookRotate) return;
   constexpr float maxUnmirroredAngle = 90.5f;  // a bit more than 90 degrees (straight up), because of rounding errors
   const float angle = AngleOf(direction), scaleY = std::abs(Owner().Scale().y);
@@ -166,8 +167,8 @@ void SkillFunction_Move_Bounce::Execute() {
   const float flightTime = (Skill->TargetPosition - Owner().WorldPosition()).Length() / speed_;
   // The first bounce is shorter than the others, so that the projectile touches the ground exactly at the target
   // position.
-  const float remainder = std::fmod(flightTime, bounceTime);
-  secondsSinceBounce_ = remainder > 1e-4f ? bounceTime - remainder : 0;
+  const float timeSinceLastBounce = std::fmod(flightTime, bounceTime);
+  secondsSinceBounce_ = timeSinceLastBounce > 1e-4f ? bounceTime - timeSinceLastBounce : 0;
 }
 
 void SkillFunction_Move_Bounce::Advance(float seconds) {
@@ -177,62 +178,64 @@ void SkillFunction_Move_Bounce::Advance(float seconds) {
   if (hasLanded) secondsSinceBounce_ -= bounceTime;
   const float progress = secondsSinceBounce_ / bounceTime;
   if (ball) ball->SetPosition({0, height * 4 * progress * (1 - progress)});
-  if (hasLanded) Notify(SkillEvent::Arrived);
+  if (hasLanded) ReportEvent(SkillEvent::Arrived);
 }
 
 // ---- curves ----
 
 void SkillFunction_Move_Curve::Execute() {
   if (!ReadSpeedOrFail()) return;
-  const Vec2 start = Owner().WorldPosition(), target = Skill->TargetPosition, offset = target - Skill->CasterPosition;
-  const Vec2 direction = offset.Normalized();
+  const Vec2 start = Owner().WorldPosition(), target = Skill->TargetPosition,
+             casterToTarget = target - Skill->CasterPosition;
+  const Vec2 direction = casterToTarget.Normalized();
   const Vec2 bendDirection =
-      offset.Cross(start) > 0 ? Vec2{-direction.y, direction.x} : Vec2{direction.y, -direction.x};
+      casterToTarget.Cross(start) > 0 ? Vec2{-direction.y, direction.x} : Vec2{direction.y, -direction.x};
   const float bendDistance = GetRandom().Float(middleRangeX.x, middleRangeX.y);
-  const Vec2 controlPoint = start + offset * 0.5f + bendDirection * bendDistance;
-  path_ = {start, controlPoint, target};
-  pathLength_ = GetCurveLength(path_);
+  const Vec2 controlPoint = start + casterToTarget * 0.5f + bendDirection * bendDistance;
+  controlPoints_ = {start, controlPoint, target};
+  curveLength_ = GetCurveLength(controlPoints_);
   flownDistance_ = 0;
   endDirection_ = (target - controlPoint).Normalized();
   if (endDirection_ == Vec2()) endDirection_ = {0, 1};
-  ShowVelocity(GetStartVelocity(path_, pathLength_) * (speedCurve.GetValue(0) * speed_));
-  if (targetRange != Vec2()) Skill->PickTarget(targetRange);  // the target of the next projectile
+  AlignToVelocity(GetStartVelocity(controlPoints_, curveLength_) * (speedCurve.GetValue(0) * speed_));
+  if (targetRange != Vec2()) Skill->AimAtRandomMonster(targetRange);  // the target of the next projectile
 }
 
 void SkillFunction_Move_Curve::Advance(float seconds) {
-  const float progress = pathLength_ > 0 ? flownDistance_ / pathLength_ : 1;
+  const float progress = curveLength_ > 0 ? flownDistance_ / curveLength_ : 1;
   flownDistance_ += speedCurve.GetValue(progress) * speed_ * seconds;
-  if (flownDistance_ < pathLength_)
-    MoveTo(GetCurvePoint(path_, flownDistance_ / pathLength_), seconds);
+  if (flownDistance_ < curveLength_)
+    MoveTo(GetCurvePoint(controlPoints_, flownDistance_ / curveLength_), seconds);
   else
-    MoveTo(path_[2] + endDirection_ * (flownDistance_ - pathLength_), seconds);
+    MoveTo(controlPoints_[2] + endDirection_ * (flownDistance_ - curveLength_), seconds);
 }
 
 void SkillFunction_Move_Boomerang::Execute() {
   if (!ReadSpeedOrFail()) return;
   isReturning_ = false;
   SetBezier(Skill->CasterPosition, Skill->TargetPosition + Vec2{width, 0}, Skill->TargetPosition);
-  ShowVelocity(GetStartVelocity(path_, pathLength_) * (speedCurve.GetValue(0) * speed_));
+  AlignToVelocity(GetStartVelocity(controlPoints_, curveLength_) * (speedCurve.GetValue(0) * speed_));
 }
 
 void SkillFunction_Move_Boomerang::SetBezier(Vec2 start, Vec2 controlPoint, Vec2 end) {
-  path_ = {start, controlPoint, end};
-  pathLength_ = GetCurveLength(path_);
+  controlPoints_ = {start, controlPoint, end};
+  curveLength_ = GetCurveLength(controlPoints_);
   flownDistance_ = 0;
 }
 
 void SkillFunction_Move_Boomerang::Advance(float seconds) {
-  const float progress = pathLength_ > 0 ? flownDistance_ / pathLength_ : 1;
+  const float progress = curveLength_ > 0 ? flownDistance_ / curveLength_ : 1;
   flownDistance_ += speedCurve.GetValue(isReturning_ ? 1 - progress : progress) * speed_ * seconds;
-  if (flownDistance_ < pathLength_) return MoveTo(GetCurvePoint(path_, flownDistance_ / pathLength_), seconds);
-  MoveTo(path_[2], seconds);
-  if (isReturning_) return Notify(SkillEvent::End);
+  if (flownDistance_ < curveLength_)
+    return MoveTo(GetCurvePoint(controlPoints_, flownDistance_ / curveLength_), seconds);
+  MoveTo(controlPoints_[2], seconds);
+  if (isReturning_) return ReportEvent(SkillEvent::End);
   isReturning_ = true;
-  const float distancePastTarget = flownDistance_ - pathLength_;
-  const Vec2 target = path_[2], heroPosition = path_[0];
+  const float distancePastTarget = flownDistance_ - curveLength_;
+  const Vec2 target = controlPoints_[2], heroPosition = controlPoints_[0];
   SetBezier(target, target - Vec2{width, 0}, heroPosition);
   flownDistance_ = distancePastTarget;
-  Notify(SkillEvent::Arrived);
+  ReportEvent(SkillEvent::Arrived);
 }
 
 // ---- to a position ----
@@ -243,7 +246,7 @@ void SkillFunction_Move_GoToTarget::Execute() {
   targetPosition_ = Owner().WorldPosition();
   Owner().SetWorldPosition(targetPosition_ + Vec2{GetRandom().Float(randomPos.min.x, randomPos.max.x),
                                                   GetRandom().Float(randomPos.min.y, randomPos.max.y)});
-  ShowVelocity((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
+  AlignToVelocity((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_GoToTarget::Advance(float seconds) {
@@ -260,7 +263,7 @@ void SkillFunction_Move_Parabola::Execute() {
   end_ = landsAheadOfMonster ? GetPointAheadOfMonster() : Skill->TargetPosition;
   flightSeconds_ = (end_ - start_).Length() / speed_;
   elapsedSeconds_ = 0;
-  if (flightSeconds_ > 0) ShowVelocity((end_ - start_ + Vec2{0, 4 * height}) / flightSeconds_);
+  if (flightSeconds_ > 0) AlignToVelocity((end_ - start_ + Vec2{0, 4 * height}) / flightSeconds_);
 }
 
 // Returns the point where this projectile lands. The projectiles of a cast are spread over all monsters.
@@ -270,15 +273,16 @@ Vec2 SkillFunction_Move_Parabola::GetPointAheadOfMonster() const {
   const InGameStage& stage = *InGameStage::Instance();
   const std::vector<MonsterController*>& monsters = stage.Detect->GetAllMonsters();
   if (monsters.empty()) return stage.Exp->GetRandomMapPosition();
-  const size_t index = size_t(projectile ? projectile->IndexInCast : 0);
-  const MonsterController& monster = *monsters[index * monsterStride % monsters.size()];
-  const bool isAimedAtMonster = index / monsters.size() < size_t(projectilesPerMonster);
+  const size_t projectileIndex = size_t(projectile ? projectile->IndexInCast : 0);
+  const MonsterController& monster = *monsters[projectileIndex * monsterStride % monsters.size()];
+  const bool isAimedAtMonster = projectileIndex / monsters.size() < size_t(projectilesPerMonster);
   const bool isStanding = monster.Status->MoveSpeed() <= 0 || monster.Attack->ActiveAttack;
   if (isAimedAtMonster && isStanding)
-    return monster.GetClosetPosition({monster.RandomPoint().x, monster.GetFeetPosition().y});
-  const float goldenMultiple = float(index) * goldenRatio, progressToWall = goldenMultiple - std::floor(goldenMultiple);
+    return monster.GetClosetPosition({monster.GetRandomPointInBody().x, monster.GetFeetPosition().y});
+  const float goldenMultiple = float(projectileIndex) * goldenRatio,
+              progressToWall = goldenMultiple - std::floor(goldenMultiple);
   const bool hasRandomX = !isAimedAtMonster;
-  return monster.Move->GetPointAhead(progressToWall, hasRandomX);
+  return monster.Move->GetPointTowardsWall(progressToWall, hasRandomX);
 }
 
 void SkillFunction_Move_Parabola::Advance(float seconds) {
@@ -292,13 +296,13 @@ void SkillFunction_Move_Trace::Execute() {
   if (!ReadSpeedOrFail()) return;
   target_ = Skill->TargetUnit;
   targetPosition_ = Skill->TargetPosition;
-  ShowVelocity(((target_ ? target_->GetCenter() : targetPosition_) - Owner().WorldPosition()).Normalized() * speed_);
+  AlignToVelocity(((target_ ? target_->GetCenter() : targetPosition_) - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_Trace::SetTarget(MonsterController& monster) {
   target_ = monster;
   targetPosition_ = monster.GetCenter();
-  ShowVelocity((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
+  AlignToVelocity((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_Trace::Advance(float seconds) {
@@ -311,7 +315,7 @@ void SkillFunction_Move_Trace::Advance(float seconds) {
   if (offset.Length() > std::max(distance, 0.1f)) return MoveTo(position + offset.Normalized() * distance, seconds);
   Owner().SetWorldPosition(targetPosition_);
   appearance_->velocity = {};
-  Notify(SkillEvent::Arrived);
+  ReportEvent(SkillEvent::Arrived);
 }
 
 // ---- without a flight ----

@@ -27,7 +27,7 @@ class SkillFunction_Move : public SkillFunction {
   float speed = 0;  // units per second; used if the column of `speedIndex` is 0
   MoveMode mode = MoveMode::Target;
   float angleOffset = 0;   // degrees that are added to the direction of flight
-  Vec2 targetRange;        // if not 0, flies to a random monster (see SkillController::PickTarget)
+  Vec2 targetRange;        // if not 0, flies to a random monster (see SkillController::AimAtRandomMonster)
   bool lookRotate = true;  // turns the object into the direction of flight
   FIELDS(speedIndex, speed, mode, angleOffset, targetRange, lookRotate)
 
@@ -35,8 +35,8 @@ class SkillFunction_Move : public SkillFunction {
   void Execute() override;
   void Clear() override;
   void SetDirection(Vec2 direction) override;
-  ColumnUse GetColumnUse(std::string_view) const override {
-    return speed > 0 ? ColumnUse::MayBeEmpty : ColumnUse::Needed;
+  TableColumnUse GetTableColumnUse(std::string_view) const override {
+    return speed > 0 ? TableColumnUse::MayBeEmpty : TableColumnUse::Needed;
   }
   virtual void SetVelocity(Vec2 direction);
   virtual void SetTarget(MonsterController& monster);
@@ -46,9 +46,9 @@ class SkillFunction_Move : public SkillFunction {
   virtual void Advance(float seconds);
   void MoveTo(Vec2 position, float stepSeconds);  // moves and turns the object; called in each fixed step
   void StopAndReportArrived();
-  void TurnTo(Vec2 direction);
+  void RotateTowards(Vec2 direction);
   // Rotates the object so that it points in the direction of `velocity`, and smooths the movement between fixed steps.
-  void ShowVelocity(Vec2 velocity);
+  void AlignToVelocity(Vec2 velocity);
   bool ReadSpeedOrFail();  // returns false and ends the cast if the skill has no speed
   Vec2 initialPosition_;   // the object's position in the template
   Vec2 velocity_;
@@ -109,9 +109,9 @@ class SkillFunction_Move_Curve : public SkillFunction_Move {
   void Advance(float seconds) override;
 
  private:
-  std::array<Vec2, 3> path_;
+  std::array<Vec2, 3> controlPoints_;
   Vec2 endDirection_;  // the direction of flight after the target
-  float pathLength_ = 0, flownDistance_ = 0;
+  float curveLength_ = 0, flownDistance_ = 0;
 };
 
 // Flies in a loop to the target position and back to the hero. Reports the event Arrived at the target, and End at the
@@ -129,8 +129,8 @@ class SkillFunction_Move_Boomerang : public SkillFunction_Move {
 
  private:
   void SetBezier(Vec2 start, Vec2 controlPoint, Vec2 end);
-  std::array<Vec2, 3> path_;
-  float pathLength_ = 0, flownDistance_ = 0;
+  std::array<Vec2, 3> controlPoints_;
+  float curveLength_ = 0, flownDistance_ = 0;
   bool isReturning_ = false;
 };
 
@@ -189,7 +189,7 @@ class SkillFunction_Move_Trace : public SkillFunction_Move {
 // Places the object at a monster. With `followsTarget`, the object then moves with the monster.
 class SkillFunction_Pick : public SkillFunction {
  public:
-  Vec2 targetRange{0, 0.8f};     // which monsters can be picked (see SkillController::PickTarget)
+  Vec2 targetRange{0, 0.8f};     // which monsters can be picked (see SkillController::AimAtRandomMonster)
   bool usesSkillTarget = false;  // picks the skill's target instead of a random monster
   bool followsTarget = false;
   bool scalesWithTarget = false;  // the object is larger on a large monster

@@ -12,7 +12,7 @@
 
 COMPONENT(SkillFunction_Copy)
 
-void SkillFunction::Notify(SkillEvent event, Collider* other, std::string_view clipEvent) {
+void SkillFunction::ReportEvent(SkillEvent event, Collider* other, std::string_view clipEvent) {
   if (projectile) projectile->OnSkillEvent(*this, event, other, clipEvent);
 }
 
@@ -25,20 +25,22 @@ void SkillFunction_Copy::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
   for (Object* object : Owner().Children()) {
     Phase& phase = phases_.emplace_back(object, object->Position());
-    CollectParts(*object, phase);
-    for (SkillFunction* part : phase.parts) part->projectile = this, part->Initialize(skillController);
+    CollectSkillFunctions(*object, phase);
+    for (SkillFunction* skillFunction : phase.skillFunctions)
+      skillFunction->projectile = this, skillFunction->Initialize(skillController);
   }
   for (const Visual* visual : Owner().GetAllInTree<Visual>(includeHidden))
     if (!dynamic_cast<const Particles*>(visual)) visuals_.push_back(visual);
 }
 
 // Adds the parts of `object` and of all its child objects to `phase`.
-void SkillFunction_Copy::CollectParts(Object& object, Phase& phase) {
+void SkillFunction_Copy::CollectSkillFunctions(Object& object, Phase& phase) {
   const bool isOtherProjectile = object.Get<SkillFunction_Copy>() != nullptr;
   if (isOtherProjectile) return;  // the other projectile collects its own parts
   for (Component* component : object.Components())
-    if (SkillFunction* part = dynamic_cast<SkillFunction*>(component)) phase.parts.push_back(part);
-  for (Object* child : object.Children()) CollectParts(*child, phase);
+    if (SkillFunction* skillFunction = dynamic_cast<SkillFunction*>(component))
+      phase.skillFunctions.push_back(skillFunction);
+  for (Object* child : object.Children()) CollectSkillFunctions(*child, phase);
 }
 
 void SkillFunction_Copy::Execute() {
@@ -67,7 +69,7 @@ void SkillFunction_Copy::SlideInFromMuzzle() {
   constexpr float maxDistance = 2;
   const bool comesFromProjectile = spawner_->projectile != nullptr;
   if (!Skill->fromMuzzle || !currentPhase_ || comesFromProjectile) return;
-  const bool fliesOrWaits = currentPhase_ == idle.Get() || Find<SkillFunction_Move>();
+  const bool fliesOrWaits = currentPhase_ == idle.Get() || FindInCurrentPhase<SkillFunction_Move>();
   if (!fliesOrWaits) return;
   const Vec2 offset = Skill->MuzzlePosition - currentPhase_->WorldPosition();
   if (offset.SquaredLength() > maxDistance * maxDistance) return;
@@ -83,18 +85,18 @@ Routine SkillFunction_Copy::BeginFirstPhaseAfter(float seconds) {
 void SkillFunction_Copy::Clear() {
   hasEnded_ = true;
   for (const Phase& phase : phases_)
-    for (SkillFunction* part : phase.parts) part->Clear();
+    for (SkillFunction* skillFunction : phase.skillFunctions) skillFunction->Clear();
 }
 
 // ---- the end ----
 
-void SkillFunction_Copy::CopyReturn(ProjectileEnd end) {
+void SkillFunction_Copy::CopyReturn(ProjectileEnd endMode) {
   if (std::exchange(hasEnded_, true)) return;
-  isFadingOut_ = end == ProjectileEnd::FliesOn || (end == ProjectileEnd::Fades && IsVisible());
+  isFadingOut_ = endMode == ProjectileEnd::FliesOn || (endMode == ProjectileEnd::Fades && IsVisible());
   if (isFadingOut_) {
     for (const Phase& phase : phases_)
-      for (SkillFunction* part : phase.parts) part->OnEnded();
-    Start(Disappear(end));
+      for (SkillFunction* skillFunction : phase.skillFunctions) skillFunction->OnEnded();
+    Start(Disappear(endMode));
   } else {
     Deactivate();
   }
@@ -116,18 +118,18 @@ bool SkillFunction_Copy::IsMovingNearScreen() const {
   const Phase* phase = FindPhase(currentPhase_);
   if (!phase) return false;
   const Rect visibleArea = InGameStage::Instance()->Camera->stageCamera->VisibleArea();
-  return std::ranges::any_of(phase->parts, [&](const SkillFunction* part) {
-    if (!dynamic_cast<const SkillFunction_Move*>(part)) return false;
-    const Collider* collider = part->Owner().Get<Collider>();
+  return std::ranges::any_of(phase->skillFunctions, [&](const SkillFunction* skillFunction) {
+    if (!dynamic_cast<const SkillFunction_Move*>(skillFunction)) return false;
+    const Collider* collider = skillFunction->Owner().Get<Collider>();
     Vec2 margin{0.4f, 0.4f};  // the sprites are larger than the colliders
     if (collider) margin += collider->Bounds().Size() * 0.7f;
-    return Rect{visibleArea.min - margin, visibleArea.max + margin}.Contains(part->Owner().WorldPosition());
+    return Rect{visibleArea.min - margin, visibleArea.max + margin}.Contains(skillFunction->Owner().WorldPosition());
   });
 }
 
-Routine SkillFunction_Copy::Disappear(ProjectileEnd end) {
+Routine SkillFunction_Copy::Disappear(ProjectileEnd endMode) {
   constexpr float fadeTime = 0.2f, checkInterval = 0.05f;
-  if (end == ProjectileEnd::FliesOn && IsMovingNearScreen()) {
+  if (endMode == ProjectileEnd::FliesOn && IsMovingNearScreen()) {
     constexpr int maxChecks = 80;
     for (int i = 0; i < maxChecks && IsMovingNearScreen(); ++i) co_await Seconds(checkInterval);
   } else {
@@ -162,28 +164,28 @@ void SkillFunction_Copy::BeginPhase(Object* next) {
     currentPhase_->SetActive(false);
   }
   currentPhase_ = next;
-  ShowPhase(*next);
+  ActivatePhase(*next);
 }
 
-void SkillFunction_Copy::ShowPhase(Object& object) {
+void SkillFunction_Copy::ActivatePhase(Object& object) {
   object.SetActive(false);  // restarts the phase if it is shown already
   object.SetActive(true);
   if (const Phase* phase = FindPhase(&object))
-    for (SkillFunction* part : phase->parts) part->Execute();
+    for (SkillFunction* skillFunction : phase->skillFunctions) skillFunction->Execute();
 }
 
 void SkillFunction_Copy::SetDirection(Vec2 direction) {
   if (const Phase* phase = FindPhase(currentPhase_))
-    for (SkillFunction* part : phase->parts) part->SetDirection(direction);
+    for (SkillFunction* skillFunction : phase->skillFunctions) skillFunction->SetDirection(direction);
 }
 
 // ---- events ----
 
-void SkillFunction_Copy::OnSkillEvent(const SkillFunction& part, SkillEvent event, Collider* other,
+void SkillFunction_Copy::OnSkillEvent(const SkillFunction& skillFunction, SkillEvent event, Collider* other,
                                       std::string_view clipEvent) {
   for (ProjectileRule& rule : rules) {
     if (hasEnded_ || !IsPlaying()) return;
-    const bool isFromPhase = rule.of && part.Owner().IsSameOrDescendantOf(*rule.of);
+    const bool isFromPhase = rule.of && skillFunction.Owner().IsSameOrDescendantOf(*rule.of);
     const bool isClipEventWanted = rule.event.empty() || rule.event == clipEvent;
     if (rule.on != event || !isFromPhase || !isClipEventWanted) continue;
     if (rule.timesIndex) {
@@ -191,7 +193,7 @@ void SkillFunction_Copy::OnSkillEvent(const SkillFunction& part, SkillEvent even
           Skill->GetCount(rule.timesIndex) + Skill->GetBonusCount(UpgradeAbilityType::Skill_ReboundCount);
       if (++rule.eventCount < neededEvents) continue;
     }
-    ApplyRule(rule, other);
+    RunRuleAction(rule, other);
   }
 }
 
@@ -200,9 +202,9 @@ static ProjectileEnd GetEndAfter(SkillEvent event) {
   return event == SkillEvent::Enemy || event == SkillEvent::Arrived ? ProjectileEnd::AtOnce : ProjectileEnd::Fades;
 }
 
-void SkillFunction_Copy::ApplyRule(const ProjectileRule& rule, Collider* other) {
+void SkillFunction_Copy::RunRuleAction(const ProjectileRule& rule, Collider* other) {
   MonsterController* monster = other ? other->Owner().Get<MonsterController>() : nullptr;
-  SkillFunction_OnHit* hit = rule.to ? rule.to->Get<SkillFunction_OnHit>() : nullptr;
+  SkillFunction_OnHit* hitFunction = rule.to ? rule.to->Get<SkillFunction_OnHit>() : nullptr;
   const auto fail = [this] { Skill->Fail("hits with something that can't"); };
   switch (rule.act) {
     case ProjectileAction::Return: return CopyReturn(GetEndAfter(rule.on));
@@ -210,23 +212,24 @@ void SkillFunction_Copy::ApplyRule(const ProjectileRule& rule, Collider* other) 
     case ProjectileAction::Show:
       if (!rule.to) return;
       if (currentPhase_ && rule.to.Get() != currentPhase_) rule.to->SetWorldPosition(currentPhase_->WorldPosition());
-      return ShowPhase(*rule.to);
+      return ActivatePhase(*rule.to);
     case ProjectileAction::Hide: return rule.to ? rule.to->SetActive(false) : void();
-    case ProjectileAction::Hit: return hit ? void(hit->OnHit(monster)) : fail();
-    case ProjectileAction::HitTarget: return hit ? void(hit->OnHit(Skill->TargetUnit.Get())) : fail();
-    case ProjectileAction::Collide: return hit ? OnCollision(monster, *hit) : fail();
-    case ProjectileAction::Join: return !hit ? fail() : monster ? hit->AddHitList(*monster) : void();
-    case ProjectileAction::Leave: return !hit ? fail() : monster ? hit->RemoveHitList(*monster) : void();
+    case ProjectileAction::Hit: return hitFunction ? void(hitFunction->OnHit(monster)) : fail();
+    case ProjectileAction::HitTarget: return hitFunction ? void(hitFunction->OnHit(Skill->TargetUnit.Get())) : fail();
+    case ProjectileAction::Collide: return hitFunction ? OnCollision(monster, *hitFunction) : fail();
+    case ProjectileAction::Join: return !hitFunction ? fail() : monster ? hitFunction->AddHitList(*monster) : void();
+    case ProjectileAction::Leave:
+      return !hitFunction ? fail() : monster ? hitFunction->RemoveHitList(*monster) : void();
   }
 }
 
-void SkillFunction_Copy::OnCollision(MonsterController* monster, SkillFunction_OnHit& hit) {
+void SkillFunction_Copy::OnCollision(MonsterController* monster, SkillFunction_OnHit& hitFunction) {
   --remainingHits_;
   if (canExplode_ && remainingHits_ < 1) return BeginPhase(boomObject.Get());
   const bool isLastHit = remainingHits_ < 1 && !penetrationHit;
-  const bool hasHitMonster = hit.OnHit(monster);
+  const bool hasHitMonster = hitFunction.OnHit(monster);
   if (const float damageReductionPercent = Skill->GetValue(penetrationDamageReduceIndex); damageReductionPercent > 0)
-    hit.PenerateReduceRatio += damageReductionPercent * (100 - hit.PenerateReduceRatio) / 100;
+    hitFunction.PenerateReduceRatio += damageReductionPercent * (100 - hitFunction.PenerateReduceRatio) / 100;
   if (hasHitMonster) ++hitCount_;
   if (isLastHit && hasHitMonster) ReturnAfterLastHit();
 }

@@ -62,26 +62,26 @@ class SkillFunction_Copy : public SkillFunction {
   void Initialize(SkillController& skillController) override;
   void Execute() override;
   void Clear() override;
-  ColumnUse GetColumnUse(std::string_view indexField) const override {
-    return indexField == "delayTimeIndex" ? ColumnUse::MayBeEmpty : ColumnUse::Needed;
+  TableColumnUse GetTableColumnUse(std::string_view indexFieldName) const override {
+    return indexFieldName == "delayTimeIndex" ? TableColumnUse::MayBeEmpty : TableColumnUse::Needed;
   }
   void SetDirection(Vec2 direction) override;  // calls SetDirection of all parts of the present phase
   void SetCopy(int no, SkillFunction_CopyExecute& spawner) { No = no, spawner_ = &spawner; }
-  void CopyReturn(ProjectileEnd end = ProjectileEnd::Fades);
+  void CopyReturn(ProjectileEnd endMode = ProjectileEnd::Fades);
   bool HasEnded() const { return hasEnded_; }
   bool IsFadingOut() const { return isFadingOut_ && Owner().IsShown(); }
   int No = 0;           // the fixed number of this object in its spawner; some casts don't use all numbers
   int IndexInCast = 0;  // 0 for the first projectile of the present cast, 1 for the second, and so on
 
-  void OnSkillEvent(const SkillFunction& part, SkillEvent event, Collider* other, std::string_view clipEvent);
+  void OnSkillEvent(const SkillFunction& skillFunction, SkillEvent event, Collider* other, std::string_view clipEvent);
 
  protected:
   void BeginPhase(Object* phase);  // ends the present phase and begins another one; does nothing if `phase` is null
   // Called when the projectile touches a monster or arrives at its target. `monster` is null if the target is dead.
-  virtual void OnCollision(MonsterController* monster, SkillFunction_OnHit& hit);
-  // Returns the first part of type Part in the present phase, or null.
-  template <class Part>
-  Part* Find() const;
+  virtual void OnCollision(MonsterController* monster, SkillFunction_OnHit& hitFunction);
+  // Returns the first SkillFunction of type T in the present phase, or null.
+  template <class T>
+  T* FindInCurrentPhase() const;
   // Ends the projectile after its last hit. The projectile fades out if it has hit several monsters. Otherwise it
   // disappears immediately.
   void ReturnAfterLastHit() { CopyReturn(hitCount_ > 1 ? ProjectileEnd::Fades : ProjectileEnd::AtOnce); }
@@ -92,17 +92,17 @@ class SkillFunction_Copy : public SkillFunction {
   struct Phase {
     Object* object;
     Vec2 initialPosition;
-    std::vector<SkillFunction*> parts;
+    std::vector<SkillFunction*> skillFunctions;
   };
-  static void CollectParts(Object& object, Phase& phase);
-  void ShowPhase(Object& phase);
+  static void CollectSkillFunctions(Object& object, Phase& phase);
+  void ActivatePhase(Object& phase);
   const Phase* FindPhase(const Object* object) const;
-  void ApplyRule(const ProjectileRule& rule, Collider* other);
+  void RunRuleAction(const ProjectileRule& rule, Collider* other);
   Routine BeginFirstPhaseAfter(float seconds);
   void SlideInFromMuzzle();  // draws the projectile as if it came from the hero's tool
   bool IsVisible() const;
   bool IsMovingNearScreen() const;  // returns whether an object that flies is still on the screen
-  Routine Disappear(ProjectileEnd end);
+  Routine Disappear(ProjectileEnd endMode);
   void Deactivate();
 
   SkillFunction_CopyExecute* spawner_ = nullptr;
@@ -113,10 +113,10 @@ class SkillFunction_Copy : public SkillFunction {
   Appearance* appearance_ = nullptr;    // null until the projectile slides in or fades out for the first time
 };
 
-template <class Part>
-Part* SkillFunction_Copy::Find() const {
+template <class T>
+T* SkillFunction_Copy::FindInCurrentPhase() const {
   if (const Phase* phase = FindPhase(currentPhase_))
-    for (SkillFunction* part : phase->parts)
-      if (Part* found = dynamic_cast<Part*>(part)) return found;
+    for (SkillFunction* skillFunction : phase->skillFunctions)
+      if (T* found = dynamic_cast<T*>(skillFunction)) return found;
   return nullptr;
 }

@@ -62,8 +62,9 @@ void SkillController::SetTargetPosition() {
   }
 }
 
-MonsterController* SkillController::PickTarget(Vec2 targetRange) {
-  MonsterController* monster = InGameStage::Instance()->Detect->GetRandomTargetMonster(targetRange.x, targetRange.y);
+MonsterController* SkillController::AimAtRandomMonster(Vec2 arrivalRankRange) {
+  MonsterController* monster =
+      InGameStage::Instance()->Detect->GetRandomTargetMonster(arrivalRankRange.x, arrivalRankRange.y);
   if (monster) TargetPosition = monster->GetFeetPosition();
   return monster;
 }
@@ -71,7 +72,7 @@ MonsterController* SkillController::PickTarget(Vec2 targetRange) {
 void SkillController::Fail(std::string_view reason) {
   if (std::exchange(hasFailed_, true)) return;
   const std::string error = fmt::format("skill {} {}", SkillName(), reason);
-  if (InGameSkillManager::Instance()->RememberIfNew(error)) LogWarning("{}", error);
+  if (InGameSkillManager::Instance()->TryRememberError(error)) LogWarning("{}", error);
 }
 
 void SkillController::Frame(float seconds) {
@@ -127,8 +128,8 @@ bool InGameSkillManager::LoadTemplate(const std::string& skillName) {
 
 SkillController* InGameSkillManager::Generate(CharacterType characterType, int step, bool isUpgraded,
                                               const SkillCast& cast) {
-  const int nameKey = int(characterType) * 10 + step * 2 + (isUpgraded ? 1 : 0);
-  std::string& skillName = templateNamesByKey_[nameKey];
+  const int templateKey = int(characterType) * 10 + step * 2 + (isUpgraded ? 1 : 0);
+  std::string& skillName = templateNamesByKey_[templateKey];
   if (skillName.empty()) {
     skillName = GetSkillTemplateName(characterType, step);
     const std::vector<std::string> templateNames = FindAssetNames("templates/skills");
@@ -141,11 +142,11 @@ SkillController* InGameSkillManager::Generate(CharacterType characterType, int s
 
 SkillController* InGameSkillManager::Generate(const std::string& skillName, const SkillCast& cast) {
   SkillController* skill = LoadTemplate(skillName) ? pool_.Generate(skillName, skillName, cast) : nullptr;
-  if (skill && skill->maxCasts) LimitCasts(*skill);
+  if (skill && skill->maxCasts) EndOldestCastAboveLimit(*skill);
   return skill;
 }
 
-void InGameSkillManager::LimitCasts(const SkillController& skill) {
+void InGameSkillManager::EndOldestCastAboveLimit(const SkillController& skill) {
   std::vector<SkillController*> casts = pool_.GetUseObjects(skill.SkillName());
   std::erase_if(casts, [](const SkillController* cast) { return cast->State != SkillState::Play; });
   if (int(casts.size()) <= skill.maxCasts) return;
@@ -158,11 +159,11 @@ Color InGameSkillManager::GetHitColor(DamageType type) const {
   return found == hitColors.end() ? Color() : found->ShaderHitColor;
 }
 
-bool InGameSkillManager::TryAddSpark() {
+bool InGameSkillManager::TryCountHitEffect() {
   constexpr double interval = 0.1;
-  constexpr int maxSparks = 10;
+  constexpr int maxEffects = 10;
   const double now = GetWorld().time.real;
-  const bool isIntervalOver = now - sparkIntervalStart_ >= interval || now < sparkIntervalStart_;
-  if (isIntervalOver) sparkIntervalStart_ = now, sparkCount_ = 0;
-  return ++sparkCount_ <= maxSparks;
+  const bool isIntervalOver = now - effectIntervalStart_ >= interval || now < effectIntervalStart_;
+  if (isIntervalOver) effectIntervalStart_ = now, effectCount_ = 0;
+  return ++effectCount_ <= maxEffects;
 }

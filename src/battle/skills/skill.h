@@ -62,8 +62,8 @@ class SkillController : public PoolItem {
   int GetBonusCount(UpgradeAbilityType type) const;      // returns the same value, rounded
 
   // Moves TargetPosition to a random monster, and returns the monster. Returns null if no monster is in range.
-  // `targetRange` selects a part of the monsters: {0, 0.5} is the half that came into range first.
-  MonsterController* PickTarget(Vec2 targetRange);
+  // `arrivalRankRange` selects a part of the monsters: {0, 0.5} is the half that came into range first.
+  MonsterController* AimAtRandomMonster(Vec2 arrivalRankRange);
 
   SkillOrigin origin = SkillOrigin::Caster;
   Vec2 reviseMoving, reviseStanding;  // what is added to TargetPosition if the target walks, or if the target stands
@@ -109,18 +109,18 @@ class InGameSkillManager : public SceneSingleton<InGameSkillManager> {
   void Clear() { pool_.Clear(); }
 
   // Returns false if this error was already logged.
-  bool RememberIfNew(const std::string& error) { return reportedErrors_.insert(error).second; }
+  bool TryRememberError(const std::string& error) { return reportedErrors_.insert(error).second; }
 
   // Returns whether a hit may show its effect. The number of effects in each tenth of a second is limited.
-  bool TryAddSpark();
+  bool TryCountHitEffect();
 
  private:
   bool LoadTemplate(const std::string& skillName);
-  void LimitCasts(const SkillController& skill);  // ends the oldest cast if there are more than `maxCasts`
+  void EndOldestCastAboveLimit(const SkillController& skill);  // ends the oldest cast if there are more than `maxCasts`
   PoolDictionary<std::string, SkillController> pool_;
   std::unordered_map<std::string, bool> hasTemplate_;        // by skill name
   std::unordered_map<int, std::string> templateNamesByKey_;  // by hero, step and whether the skill is upgraded
   std::set<std::string> reportedErrors_;
-  double sparkIntervalStart_ = 0;  // the start of the present tenth of a second, in real seconds
-  int sparkCount_ = 0;             // the effects that have begun since sparkIntervalStart_
+  double effectIntervalStart_ = 0;  // the start of the present tenth of a second, in real seconds
+  int effectCount_ = 0;             // the effects that have begun since effectIntervalStart_
 };

@@ -1,6 +1,6 @@
 // The base class of a skill's parts. Each part does one thing: it moves a projectile, finds monsters, hits monsters or
-// shows something. A part reports events to its projectile with Notify. The projectile has rules that say what happens
-// after an event (projectile.h). The functions of this class are defined in projectile.cpp.
+// shows something. A part reports events to its projectile with ReportEvent. The projectile has rules that say what
+// happens after an event (projectile.h). The functions of this class are defined in projectile.cpp.
 //
 // The numbers of a skill are in the columns Value01, Value02 and so on of its row in Table_Skill. Fields such as
 // `damageIndex` say which column a part reads: 1 means Value01, and 0 means that the part reads no column and uses 0 as
@@ -15,7 +15,7 @@ class Collider;
 class SkillFunction_Copy;
 
 // Whether a part reads a column of Table_Skill, and whether the column can be empty. The tool `build/check` needs this.
-enum class ColumnUse : uint8_t { Unread, MayBeEmpty, Needed };
+enum class TableColumnUse : uint8_t { Unread, MayBeEmpty, Needed };
 
 #define SKILL_NEWS(X) X(Enemy, 0) X(EnemyLeaves, 1) X(OutOfCamera, 2) X(Time, 3) X(Arrived, 4) X(End, 5) X(Event, 6)
 ENUM(SkillEvent, int, SKILL_NEWS)
@@ -29,7 +29,7 @@ class SkillFunction : public Component {
   virtual void Clear() {}    // called when all projectiles of the cast have ended
   // Sets the projectile's direction of flight. The vector can have any length.
   virtual void SetDirection(Vec2 /*direction*/) {}
-  virtual ColumnUse GetColumnUse(std::string_view /*indexField*/) const { return ColumnUse::Needed; }
+  virtual TableColumnUse GetTableColumnUse(std::string_view /*indexFieldName*/) const { return TableColumnUse::Needed; }
 
   SkillController* Skill = nullptr;
   // The projectile to which this part belongs. Null if the part belongs to the whole skill.
@@ -40,5 +40,5 @@ class SkillFunction : public Component {
   bool IsFadingOut() const;  // returns true when the projectile has ended, but is still visible
   // Reports an event to the projectile. `other` is the collider of the touched monster. `clipEvent` is the name of the
   // event in an animation clip.
-  void Notify(SkillEvent event, Collider* other = nullptr, std::string_view clipEvent = {});
+  void ReportEvent(SkillEvent event, Collider* other = nullptr, std::string_view clipEvent = {});
 };

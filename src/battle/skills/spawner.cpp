@@ -13,7 +13,7 @@ COMPONENT(SkillFunction_CopyExecute)
 void SkillFunction_CopyExecute::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
   for (Object* child : Owner().Children())
-    if (child->Get<SkillFunction_Copy>()) templates_.push_back(child), child->SetActive(false);
+    if (child->Get<SkillFunction_Copy>()) projectileTemplates_.push_back(child), child->SetActive(false);
 }
 
 void SkillFunction_CopyExecute::Execute() {
@@ -26,10 +26,10 @@ void SkillFunction_CopyExecute::Execute() {
   else
     groupCount += bonusCount;
   if (kind == SpawnKind::SequentialCopy) groupSize_ = 2, groupCount = 1;
-  launchedCount_ = endedCount_ = 0;
+  launchedCount_ = endedProjectileCount_ = 0;
   timeToNextGroup_ = 0;
   interval_ = Skill->GetValue(intervalIndex);
-  if (templates_.empty() || groupSize_ < 1 || groupCount < 1) return Skill->Fail("launches no projectiles");
+  if (projectileTemplates_.empty() || groupSize_ < 1 || groupCount < 1) return Skill->Fail("launches no projectiles");
   const int projectileCount = groupSize_ * groupCount;
   const bool needsInterval = (intervalIndex || burstCountIndex) && projectileCount > 1;
   if (needsInterval && interval_ <= 0) return Skill->Fail("has no time between its projectiles");
@@ -39,7 +39,7 @@ void SkillFunction_CopyExecute::Execute() {
   const bool launchesOneByOne = intervalIndex && !burstCountIndex;
   if (launchesOneByOne) groupSize_ = 1;
   if (animator)
-    Start(LaunchAfterStart());
+    Start(LaunchAfterStartAnimation());
   else
     LaunchGroup();
 }
@@ -51,14 +51,15 @@ void SkillFunction_CopyExecute::SetProjectileCount(int newCount) {
     projectiles_.erase(projectiles_.begin());
   }
   while (int(projectiles_.size()) < newCount) {
-    const int no = int(projectiles_.size());
+    const int projectileNo = int(projectiles_.size());
     // A spawner inside a projectile can move. New projectiles must not move with the spawner, so they aren't its child
     // objects.
     Object& parent = projectile ? projectile->Owner() : Owner();
     SkillFunction_Copy& newProjectile =
-        *::CopyObject(*templates_[size_t(no) % templates_.size()], parent).Get<SkillFunction_Copy>();
+        *::CopyObject(*projectileTemplates_[size_t(projectileNo) % projectileTemplates_.size()], parent)
+             .Get<SkillFunction_Copy>();
     newProjectile.Initialize(*Skill);
-    newProjectile.SetCopy(no, *this);
+    newProjectile.SetCopy(projectileNo, *this);
     projectiles_.push_back(&newProjectile);
   }
 }
@@ -99,7 +100,7 @@ void SkillFunction_CopyExecute::SetStartPositions() {
 }
 
 void SkillFunction_CopyExecute::GetAnglePositions() {
-  const bool pointsToTarget = generateToTarget && (!burstCountIndex || Skill->PickTarget({0.2f, 0.5f}));
+  const bool pointsToTarget = generateToTarget && (!burstCountIndex || Skill->AimAtRandomMonster({0.2f, 0.5f}));
   const Vec2 center = randomGenerate ? Skill->CasterPosition : Owner().WorldPosition();
   const Vec2 targetDirection = (Skill->TargetPosition - Owner().WorldPosition()).Normalized();
   if (groupSize_ == 1) {
@@ -137,10 +138,10 @@ void SkillFunction_CopyExecute::LaunchGroup() {
   for (int i = 0; i < groupSize_ && launchedCount_ < int(projectiles_.size()) && IsPlaying(); ++i) {
     const size_t no = size_t(launchedCount_++);
     if (launchesOnlyOne && int(no) != chosenNo) {
-      ++endedCount_;
+      ++endedProjectileCount_;
       continue;
     }
-    if (no > 0 && randomTarget != Vec2()) Skill->PickTarget(randomTarget);
+    if (no > 0 && randomTarget != Vec2()) Skill->AimAtRandomMonster(randomTarget);
     const Vec2 offset = startPositions_[no % startPositions_.size()];
     SkillFunction_Copy& nextProjectile = *projectiles_[no];
     nextProjectile.Owner().SetWorldPosition(center + offset);
@@ -161,11 +162,11 @@ void SkillFunction_CopyExecute::Frame(float seconds) {
 // ---- the end ----
 
 void SkillFunction_CopyExecute::OnProjectileEnded() {
-  ++endedCount_;
-  const bool haveAllEnded = endedCount_ >= int(projectiles_.size());
+  ++endedProjectileCount_;
+  const bool haveAllEnded = endedProjectileCount_ >= int(projectiles_.size());
   if (!haveAllEnded) return;
   if (animator)
-    Start(ReturnAfterEnd());
+    Start(ReturnAfterEndAnimation());
   else
     CopyReturn();
 }
@@ -174,7 +175,7 @@ void SkillFunction_CopyExecute::CopyReturn() {
   isLaunching_ = false;
   const bool belongsToProjectile = projectile != nullptr;
   if (belongsToProjectile)
-    Notify(SkillEvent::End);
+    ReportEvent(SkillEvent::End);
   else
     Skill->Return();
 }
@@ -196,12 +197,12 @@ bool SkillFunction_CopyExecute::IsVisible() const {
       projectiles_, [](const SkillFunction_Copy* launchedProjectile) { return launchedProjectile->IsFadingOut(); });
 }
 
-Routine SkillFunction_CopyExecute::LaunchAfterStart() {
+Routine SkillFunction_CopyExecute::LaunchAfterStartAnimation() {
   co_await Seconds(startTime);
   LaunchGroup();
 }
 
-Routine SkillFunction_CopyExecute::ReturnAfterEnd() {
+Routine SkillFunction_CopyExecute::ReturnAfterEndAnimation() {
   animator->SetTrigger("End");
   co_await Seconds(endTime);
   CopyReturn();

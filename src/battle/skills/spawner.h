@@ -45,7 +45,7 @@ class SkillFunction_CopyExecute : public SkillFunction {
   Rect areaRect{{-4, -2}, {4, 5}};     // for AllAreaShoot: the rectangle of the field
   Vec2 cameraHeightRatio{0.4f, 0.8f};  // for SideShoot: the lowest and the highest position on the screen, from 0 to 1
 
-  // If not 0, each projectile after the first gets its own random target (see SkillController::PickTarget).
+  // If not 0, each projectile after the first gets its own random target (see SkillController::AimAtRandomMonster).
   Vec2 randomTarget;
 
   // An animation that starts `startTime` seconds before the first projectile, and ends `endTime` seconds after the last
@@ -72,14 +72,14 @@ class SkillFunction_CopyExecute : public SkillFunction {
   void GetAnglePositions();
   void LaunchGroup();
   void CopyReturn();
-  Routine LaunchAfterStart();
-  Routine ReturnAfterEnd();
+  Routine LaunchAfterStartAnimation();
+  Routine ReturnAfterEndAnimation();
 
-  std::vector<Object*> templates_;
+  std::vector<Object*> projectileTemplates_;
   std::vector<SkillFunction_Copy*> projectiles_;
   std::vector<Vec2> startPositions_;  // for the projectiles of one group, relative to the spawner
   int groupSize_ = 0;                 // how many projectiles are launched at once
-  int launchedCount_ = 0, endedCount_ = 0;
+  int launchedCount_ = 0, endedProjectileCount_ = 0;
   float timeToNextGroup_ = 0, interval_ = 0;  // seconds
   bool isLaunching_ = false;
 };

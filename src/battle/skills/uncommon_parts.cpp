@@ -23,11 +23,11 @@ void SkillFunction_Copy_Leap::Execute() {
       (reflectIndex ? Skill->GetCount(reflectIndex) : 1) + Skill->GetBonusCount(UpgradeAbilityType::Skill_ReboundCount);
 }
 
-void SkillFunction_Copy_Leap::OnCollision(MonsterController* monster, SkillFunction_OnHit& hit) {
-  const auto* leapMover = Find<SkillFunction_Move_Trace>();
+void SkillFunction_Copy_Leap::OnCollision(MonsterController* monster, SkillFunction_OnHit& hitFunction) {
+  const auto* leapMover = FindInCurrentPhase<SkillFunction_Move_Trace>();
   const bool isLeaping = leapMover != nullptr;
   if (isLeaping) monster = leapMover->Target();
-  const bool hasHitMonster = hit.OnHit(monster);
+  const bool hasHitMonster = hitFunction.OnHit(monster);
   // Before its first jump, the projectile flies past dead monsters. A jump ends at its target, even if the target is
   // dead.
   if (!hasHitMonster && !isLeaping) return;
@@ -36,12 +36,13 @@ void SkillFunction_Copy_Leap::OnCollision(MonsterController* monster, SkillFunct
   MonsterController* nextMonster = canLeap ? GetNearMonster(monster) : nullptr;
   if (!nextMonster) return ReturnAfterLastHit();
   if (leap.Get() != currentPhase_) BeginPhase(leap.Get());
-  if (auto* nextMover = Find<SkillFunction_Move>()) nextMover->SetTarget(*nextMonster);
+  if (auto* nextMover = FindInCurrentPhase<SkillFunction_Move>()) nextMover->SetTarget(*nextMonster);
 }
 
 MonsterController* SkillFunction_Copy_Leap::GetNearMonster(const MonsterController* previousMonster) {
-  const Vec2 center = Find<SkillFunction>()->Owner().WorldPosition();
-  const Vec2 direction = Find<SkillFunction>()->Owner().WorldMatrix().TransformVector({1, 0}).Normalized();
+  const Vec2 center = FindInCurrentPhase<SkillFunction>()->Owner().WorldPosition();
+  const Vec2 direction =
+      FindInCurrentPhase<SkillFunction>()->Owner().WorldMatrix().TransformVector({1, 0}).Normalized();
   constexpr float defaultRange = 5, cosineForAllDirections = -2;
   const float range = rangeIndex ? Skill->GetValue(rangeIndex) : defaultRange;
   const float minCosine = angleIndex ? std::cos(ToRadians(Skill->GetValue(angleIndex) / 2)) : cosineForAllDirections;
@@ -85,9 +86,9 @@ void SkillFunction_Copy_Buff::Frame(float seconds) {
 }
 
 void SkillFunction_Copy_Buff::RemoveBuff() {
-  for (const BuffedHero& target : buffedHeroes_) {
-    if (target.hero) target.hero->Buff->RemoveBuff(buffType, Id());
-    if (target.aura) EffectManager::Return(*target.aura);
+  for (const BuffedHero& buffed : buffedHeroes_) {
+    if (buffed.hero) buffed.hero->Buff->RemoveBuff(buffType, Id());
+    if (buffed.aura) EffectManager::Return(*buffed.aura);
   }
   buffedHeroes_.clear();
 }

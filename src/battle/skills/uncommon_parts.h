@@ -17,7 +17,7 @@ class SkillFunction_Copy_Leap : public SkillFunction_Copy {
   void Execute() override;
 
  protected:
-  void OnCollision(MonsterController* monster, SkillFunction_OnHit& hit) override;
+  void OnCollision(MonsterController* monster, SkillFunction_OnHit& hitFunction) override;
 
  private:
   MonsterController* GetNearMonster(const MonsterController* previousMonster);  // returns null if there is none

@@ -42,14 +42,14 @@ void SkillFunction_ActiveSound::ActiveSound() const {
 void SkillFunction_Animator::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
   Listen(GetOrAdd<ClipPlayer>(Owner())->event,
-         [this](const ClipEvent& event) { Notify(SkillEvent::Event, nullptr, event.name); });
+         [this](const ClipEvent& event) { ReportEvent(SkillEvent::Event, nullptr, event.name); });
 }
 
 void SkillFunction_Animator::OnEnded() { Owner().Get<ClipPlayer>()->Stop(); }
 
 Routine SkillFunction_CopyReturn::ReportAfterTime() {
   co_await Seconds(timeIndex ? Skill->GetValue(timeIndex) : returnTime);
-  Notify(SkillEvent::Time);
+  ReportEvent(SkillEvent::Time);
 }
 
 void SkillFunction_ShowLater::Execute() {
@@ -71,13 +71,13 @@ void SkillFunction_Particle::Initialize(SkillController& skillController) {
 
 Routine SkillFunction_Particle::PlayParticles() {
   constexpr float fadeTime = 0.5f;  // seconds in which the last particles vanish
-  float seconds = Skill->GetValue(durationIndex);
+  float playSeconds = Skill->GetValue(durationIndex);
   if (!durationIndex)
-    for (const Particles* particles : particles_) seconds = std::max(seconds, particles->Duration());
-  co_await Seconds(std::max(0.f, seconds - fadeTime));
+    for (const Particles* particles : particles_) playSeconds = std::max(playSeconds, particles->Duration());
+  co_await Seconds(std::max(0.f, playSeconds - fadeTime));
   for (Particles* particles : particles_) particles->Stop();
-  co_await Seconds(std::min(seconds, fadeTime));
-  Notify(SkillEvent::Time);
+  co_await Seconds(std::min(playSeconds, fadeTime));
+  ReportEvent(SkillEvent::Time);
 }
 
 void SkillFunction_OnGround::Initialize(SkillController& skillController) {

@@ -55,8 +55,8 @@ void InGameColliderController::Initialize() { Frame(0); }
 
 void InGameColliderController::Frame(float) {
   const Rect visibleArea = Stage().Camera->stageCamera->VisibleArea();
-  if (visibleArea == visibleArea_) return;
-  visibleArea_ = visibleArea;
+  if (visibleArea == previousVisibleArea_) return;
+  previousVisibleArea_ = visibleArea;
   const Vec2 center = (visibleArea.min + visibleArea.max) * 0.5f;
   const std::pair<const char*, Vec2> edges[] = {{"Top", {center.x, visibleArea.max.y}},
                                                 {"Bottom", {center.x, visibleArea.min.y}},
@@ -92,8 +92,8 @@ void SmallOverBoard::Frame(float) {
 
 void SmallOverBoard::UpdateScale() {
   // Uses the parent's position, because it is the same and is already calculated.
-  const float y = Owner().Parent()->WorldPosition().y;
-  const float progress = (y - heights.x) / (heights.y - heights.x);
+  const float parentY = Owner().Parent()->WorldPosition().y;
+  const float progress = (parentY - heights.x) / (heights.y - heights.x);
   const float scale = size + (1 - size) * std::clamp(progress, 0.f, 1.f);
   if (Owner().Scale().x != scale) Owner().SetScale(scale);
 }

@@ -52,7 +52,7 @@ class InGameColliderController : public InGameStageObject {
   void Frame(float seconds) override;
 
  private:
-  Rect visibleArea_;
+  Rect previousVisibleArea_;
 };
 
 // Keeps its object at the left or right edge of the screen, however wide the screen is.

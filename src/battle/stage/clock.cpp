@@ -17,11 +17,12 @@ COMPONENT(InGameTimeController)
 namespace {
 constexpr float battleSpeeds[] = {1, 1.5f, 2, 3, 4, 5, 6};
 constexpr float boxCountdownTime = 30;  // the screen shows a countdown for the last 30 seconds until a box appears
-constexpr int fastMusicTime = 10;       // the music is faster in the last 10 seconds of a resource dungeon
+constexpr int beforeStart = -1, firstSecond = 0;  // seconds of the battle
+constexpr int fastMusicTime = 10;                 // the music is faster in the last 10 seconds of a resource dungeon
 
 // Returns the game speed for `speedStep`, the saved setting from 1 to 7. The settings 4 and 7 need the item
 // InGameSpeedX3. Without this item, their speed is 1.
-float GetAvailableSpeed(int speedStep) {
+float GetUnlockedBattleSpeed(int speedStep) {
   if (speedStep < 1 || speedStep > int(std::size(battleSpeeds))) return 1;
   const bool needsItem = speedStep == 4 || speedStep == 7;
   const bool hasItem = UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InGameSpeedX3);
@@ -31,22 +32,22 @@ float GetAvailableSpeed(int speedStep) {
 
 void InGameTimeController::Initialize() {
   CurrentTime = 0;
-  timeScale_ = GetAvailableSpeed(UserDataManager::BattleSpeedStep());
+  chosenTimeScale_ = GetUnlockedBattleSpeed(UserDataManager::BattleSpeedStep());
   for (const auto& [spawnSecond, spawnRows] :
        Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveInfo->SpawnInfoIndex))
     for (const InGameStageSpawnInfoData* spawnRow : spawnRows) {
       const bool isBoxWithCountdown = spawnRow->IsBox() && spawnRow->RushHour;
       if (!isBoxWithCountdown) continue;
-      boxTimes_.push_back(float(spawnSecond));
+      boxSpawnTimes_.push_back(float(spawnSecond));
       break;
     }
   InGameDelegateController& delegates = *Stage().Delegate;
-  delegates.TimeScaleInfoChange.Initialize([this](auto& signal) { signal.Emit(timeScale_, IsPaused); });
+  delegates.TimeScaleInfoChange.Initialize([this](auto& signal) { signal.Emit(chosenTimeScale_, IsPaused); });
   delegates.TimeInfoChange.Initialize([this](auto& signal) {
     if (GameStart) signal.Emit(CurrentTime);
   });
   delegates.BoxTimerInfoChange.Initialize([this](auto& signal) {
-    if (nextBoxIndex_ < boxTimes_.size()) signal.Emit(boxTimes_[nextBoxIndex_] - CurrentTime);
+    if (nextBoxIndex_ < boxSpawnTimes_.size()) signal.Emit(boxSpawnTimes_[nextBoxIndex_] - CurrentTime);
   });
   delegates.RushHourInfoChange.Initialize(
       [this](auto& signal) { signal.Emit(RushHourEndTime - CurrentTime, RushHourEndTime - RushHourStartTime); });
@@ -54,7 +55,7 @@ void InGameTimeController::Initialize() {
 
 void InGameTimeController::Clear() {
   GameStart = IsPaused = false;
-  timeScale_ = 1;
+  chosenTimeScale_ = 1;
   slowMotionSeconds_ = -1;
   SetTimeScale();
 }
@@ -64,13 +65,13 @@ void InGameTimeController::SetGameState(InGameState command) {
     case InGameState::GameStart:
       GameStart = TimeFlow = TimeFlow_Skill = true;
       CurrentTime = 0;
-      RunSecondsAfter(-1, 0);
+      RunScheduledEvents(beforeStart, firstSecond);
       return SetTimeScale();
     case InGameState::GamePause: return SetPause(true);
     case InGameState::GameContinue: return SetPause(false);
     case InGameState::GameEnd:
       GameStart = IsPaused = false;
-      timeScale_ = 1;
+      chosenTimeScale_ = 1;
       return SetTimeScale();
     default: return;
   }
@@ -90,7 +91,7 @@ void InGameTimeController::SetTimeScale() {
   const bool isSlow = slowMotionSeconds_ >= 0;
   time.scale = IsPaused ? 0
                : isSlow ? bossDieTimeScaleAnimationCurve.GetValue(slowMotionSeconds_ / bossDieTimeScaleAnimationTime)
-                        : timeScale_;
+                        : chosenTimeScale_;
   const float gameSecondsPerStep = isSlow ? 0.02f : 0.015f;
   if (time.scale > 0) time.step = gameSecondsPerStep / time.scale;
   UpdateMute();
@@ -107,9 +108,9 @@ void InGameTimeController::ChangeTimeScale() {
   const bool hasItem = UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InGameSpeedX3);
   const int maxSpeedStep = hasItem ? 4 : 3;
   const int speedStep =
-      int(std::find(std::begin(battleSpeeds), std::end(battleSpeeds), timeScale_) - std::begin(battleSpeeds)) + 1;
+      int(std::find(std::begin(battleSpeeds), std::end(battleSpeeds), chosenTimeScale_) - std::begin(battleSpeeds)) + 1;
   const int nextSpeedStep = speedStep < maxSpeedStep ? speedStep + 1 : 1;
-  timeScale_ = battleSpeeds[nextSpeedStep - 1];
+  chosenTimeScale_ = battleSpeeds[nextSpeedStep - 1];
   UserDataManager::SetBattleSpeedStep(nextSpeedStep);
   SetTimeScale();
   Stage().Delegate->TimeScaleInfoChange.Execute();
@@ -141,34 +142,34 @@ void InGameTimeController::Frame(float seconds) {
   if (!TimeFlow_Skill) return;
   const int previousSecond = int(CurrentTime);
   CurrentTime += seconds;
-  RunSecondsAfter(previousSecond, int(CurrentTime));
-  UpdateRushHourAndBoxTimer();
+  RunScheduledEvents(previousSecond, int(CurrentTime));
+  EmitRushHourAndBoxTimer();
   if (GameStart) EndIfTimeIsUp();
 }
 
 // Updates the display of the rush hour and of the countdown to the next box.
-void InGameTimeController::UpdateRushHourAndBoxTimer() {
+void InGameTimeController::EmitRushHourAndBoxTimer() {
   if (wasRushHour_ || IsRushHour()) Stage().Delegate->RushHourInfoChange.Execute();
   wasRushHour_ = IsRushHour();
-  if (nextBoxIndex_ < boxTimes_.size() && CurrentTime >= boxTimes_[nextBoxIndex_] - boxCountdownTime) {
+  if (nextBoxIndex_ < boxSpawnTimes_.size() && CurrentTime >= boxSpawnTimes_[nextBoxIndex_] - boxCountdownTime) {
     Stage().Delegate->BoxTimerInfoChange.Execute();
-    if (boxTimes_[nextBoxIndex_] < CurrentTime) ++nextBoxIndex_;
+    if (boxSpawnTimes_[nextBoxIndex_] < CurrentTime) ++nextBoxIndex_;
   }
 }
 
 // Starts the monster waves of each second since the previous frame. A slow frame can last several seconds.
-void InGameTimeController::RunSecondsAfter(int previousSecond, int lastSecond) {
-  if (lastSecond <= previousSecond) return;
-  for (int second = previousSecond + 1; second <= lastSecond; ++second) Stage().Spawner->ActiveSpawnWave(second);
+void InGameTimeController::RunScheduledEvents(int previousSecond, int currentSecond) {
+  if (currentSecond <= previousSecond) return;
+  for (int second = previousSecond + 1; second <= currentSecond; ++second) Stage().Spawner->ActiveSpawnWave(second);
   Stage().Delegate->TimeInfoChange.Execute();
   const int fastMusicStart = Stage().Info->Time - fastMusicTime;
-  const bool startsFastMusic = previousSecond < fastMusicStart && lastSecond >= fastMusicStart;
+  const bool startsFastMusic = previousSecond < fastMusicStart && currentSecond >= fastMusicStart;
   if (Stage().IsResourceDungeon() && startsFastMusic && SoundManager::IsInstance())
     SoundManager::Instance()->SpeedUpBGM();
   constexpr int secondsBetweenReports = 30;
-  if (lastSecond % secondsBetweenReports == 0)
+  if (currentSecond % secondsBetweenReports == 0)
     Analytics::LogDesignEvent(
-        fmt::format("StageProgress:{}:{}:{:03}", Stage().Setup.chapterNo, Stage().Setup.stageNo, lastSecond));
+        fmt::format("StageProgress:{}:{}:{:03}", Stage().Setup.chapterNo, Stage().Setup.stageNo, currentSecond));
 }
 
 void InGameTimeController::EndIfTimeIsUp() {

@@ -18,7 +18,7 @@ class InGameTimeController : public InGameStageObject {
   void ChangeTimeScale();           // switches to the next speed; called when the player taps the speed button
   void SetBossEffect(bool active);  // starts or ends the slow motion after a boss's death
 
-  float TimeScale() const { return timeScale_; }
+  float TimeScale() const { return chosenTimeScale_; }
   bool IsRushHour() const { return CurrentTime >= RushHourStartTime && CurrentTime < RushHourEndTime; }
 
   bool GameStart = false;      // true from the start to the end of the battle
@@ -38,13 +38,13 @@ class InGameTimeController : public InGameStageObject {
 
  private:
   void UpdateMute();
-  void UpdateRushHourAndBoxTimer();
-  void RunSecondsAfter(int previousSecond, int lastSecond);
+  void EmitRushHourAndBoxTimer();
+  void RunScheduledEvents(int previousSecond, int currentSecond);
   void EndIfTimeIsUp();
-  std::vector<float> boxTimes_;  // the seconds of the battle in which the boxes with a countdown appear
-  size_t nextBoxIndex_ = 0;      // in boxTimes_
+  std::vector<float> boxSpawnTimes_;  // the seconds of the battle in which the boxes with a countdown appear
+  size_t nextBoxIndex_ = 0;           // in boxSpawnTimes_
   bool wasRushHour_ = false;
-  float timeScale_ = 1;
+  float chosenTimeScale_ = 1;
   float slowMotionSeconds_ = -1;  // real seconds since the slow motion began; -1: there is no slow motion
   bool isMuted_ = false;
 };

@@ -38,7 +38,7 @@ void InGameStage::Begin(const BattleSetup& setup, const InGameStageInfoData* inf
   Setup = setup;
   Info = info;
   WaveInfo = waveInfo;
-  Prepare();
+  PrepareStage();
   const auto addController = [this]<class T>(T*& controller) {
     const std::vector<T*> found = Owner().GetAllInTree<T>(includeHidden);
     if (found.empty()) return LogError("The stage has no {}", TypeName<T>());
@@ -94,17 +94,17 @@ std::pair<CurrencyType, BigInteger> InGameStage::GetRewardSoFar() const {
 
 void InGameStage::SetGameState(InGameState command, bool forced) {
   if (command == State && !forced) return;
-  commands_.push_back(command);
-  const bool isAnotherCommandRunning = std::exchange(isNotifying_, true);
+  pendingCommands_.push_back(command);
+  const bool isAnotherCommandRunning = std::exchange(isHandlingCommands_, true);
   if (isAnotherCommandRunning) return;
-  while (!commands_.empty()) {
-    NotifyControllers(commands_.front());
-    commands_.pop_front();
+  while (!pendingCommands_.empty()) {
+    SendCommandToControllers(pendingCommands_.front());
+    pendingCommands_.pop_front();
   }
-  isNotifying_ = false;
+  isHandlingCommands_ = false;
 }
 
-void InGameStage::NotifyControllers(InGameState command) {
+void InGameStage::SendCommandToControllers(InGameState command) {
   State = command;
   for (InGameStageObject* controller : controllers_) controller->SetGameState(command);
   const bool isPlaying = command == InGameState::GameStart || command == InGameState::GameContinue;
@@ -119,31 +119,32 @@ void InGameStage::SetGamePause() {
 
 void InGameStage::SetGameContinue() {
   isWaitingForPopups_ = OpenPopupCount() > 0;
-  if (openChoices_ == 0 && !isWaitingForPopups_ && !IsOver) SetGameState(InGameState::GameContinue);
+  if (openChoiceCount_ == 0 && !isWaitingForPopups_ && !IsOver) SetGameState(InGameState::GameContinue);
 }
 
 void InGameStage::BeginChoice() {
-  ++openChoices_;
+  ++openChoiceCount_;
   SetGamePause();
 }
 
 void InGameStage::EndChoice() {
-  --openChoices_;
+  --openChoiceCount_;
   SetGameContinue();
 }
 
 bool InGameStage::EnableUserAct() const {
-  return openChoices_ == 0 && !IsOver && !Board->IsMoveCharacter() && OpenPopupCount() == 0;
+  return openChoiceCount_ == 0 && !IsOver && !Board->IsMoveCharacter() && OpenPopupCount() == 0;
 }
 
 // ---- the end ----
 
 void InGameStage::SendEndStatistics(bool isClear) const {
+  const int stagePairNo = (GetStageLevel() - 1) / 2 + 1;
   if (IsNormal())
     for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
       for (int step = 1; step <= maxStep; ++step)
         if (const float dps = Board->GetCharacterDPS(hero, step); dps > 0)
-          Analytics::LogDesignEvent(fmt::format("DPS:{}:{}:{}", (GetStageLevel() - 1) / 2 + 1, Name(hero), step), dps);
+          Analytics::LogDesignEvent(fmt::format("DPS:{}:{}:{}", stagePairNo, Name(hero), step), dps);
   Analytics::LogProgressEvent(isClear ? ProgressionStatus::Complete : ProgressionStatus::Fail, Setup.chapterNo,
                               Setup.stageNo);
 }
@@ -184,10 +185,11 @@ void InGameStage::SaveResult(bool isClear) {
 void InGameStage::Abandon() {
   const bool wasOver = std::exchange(IsOver, true);
   if (wasOver) return;
+  constexpr bool isClear = false;
   SendFirstTryStatistics("Exit");
-  OnEnd(false);
+  OnEnd(isClear);
   SetGameState(InGameState::GameEnd);
-  SendEndStatistics(false);
+  SendEndStatistics(isClear);
 }
 
 // Saves the progress when the player minimises the program, because the device may close the program.

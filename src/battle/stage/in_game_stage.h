@@ -112,7 +112,7 @@ class InGameStage : public SceneSingleton<InGameStage> {
   InGameExpController* Exp = nullptr;
 
  protected:
-  virtual void Prepare() {}                // called before the controllers are initialized
+  virtual void PrepareStage() {}           // called before the controllers are initialized
   virtual void OnEnd(bool /*isClear*/) {}  // called while heroes and monsters are still on the field
   // Saves the result at the end of the battle. Must call NotifyResult when this is done.
   virtual void SaveResult(bool isClear);
@@ -127,16 +127,16 @@ class InGameStage : public SceneSingleton<InGameStage> {
  private:
   void OnPaused(bool paused) override;
   void OnQuitting() override { Abandon(); }
-  void NotifyControllers(InGameState command);
+  void SendCommandToControllers(InGameState command);
   void End(bool isClear);
   void SendEndStatistics(bool isClear) const;
   void SendFirstTryStatistics(std::string_view result) const;
   bool IsNextStage() const;     // returns whether this is the first normal stage that the player hasn't won yet
   void SaveNormalStageClear();  // saves the victory in a normal stage
   std::vector<InGameStageObject*> controllers_;
-  std::deque<InGameState> commands_;  // the command that is being handled, and those that wait
-  bool isNotifying_ = false;
-  int openChoices_ = 0;
+  std::deque<InGameState> pendingCommands_;  // the command that is being handled, and those that wait
+  bool isHandlingCommands_ = false;
+  int openChoiceCount_ = 0;
   bool isWaitingForPopups_ = false;  // whether the battle continues when the last popup closes
 };
 

@@ -87,9 +87,9 @@ void InGameStageManager::LoadStage(const BattleSetup& setup, const std::function
     return LogError("there is no battle {}-{}", playedSetup.chapterNo, playedSetup.stageNo);
   stage_ = stageTemplate->CreateObject(Owner());
   if (isNormal && !lightTemplates.empty())
-    if (const std::string& light = lightTemplates[size_t(playedSetup.stageNo - 1) % lightTemplates.size()];
-        !light.empty())
-      CreateObject("templates/stages/places/" + light, *stage_);
+    if (const std::string& lightTemplate = lightTemplates[size_t(playedSetup.stageNo - 1) % lightTemplates.size()];
+        !lightTemplate.empty())
+      CreateObject("templates/stages/places/" + lightTemplate, *stage_);
   InGameStage::Instance()->Begin(playedSetup, stageRow, stageRow, onInitialized);
 }
 
@@ -104,7 +104,7 @@ void InGameStageManager::UnloadStage() {
 void InGameCharacterManager::Initialize() { pool_.SetParent(Owner().AddChild("Heroes")); }
 
 CharacterController* InGameCharacterManager::Generate(CharacterType characterType, int step, Vec2 position) {
-  const bool isFirstOfType = loadedTypes_.insert(characterType).second;
+  const bool isFirstOfType = loadedHeroTypes_.insert(characterType).second;
   if (isFirstOfType) pool_.Add(characterType, Template::Load("templates/heroes/" + Name(characterType)));
   return pool_.Generate(characterType, characterType, step, position);
 }
@@ -120,50 +120,50 @@ MonsterController* InGameMonsterManager::Generate(const MonsterParameters& param
 
 MonsterData InGameMonsterManager::GetMonsterData(int no) const {
   const InGameStage& stage = *InGameStage::Instance();
-  const MonsterData* row =
+  const MonsterData* tableRow =
       Table_Monster::Instance()->GetMonsterData(stage.WaveInfo->Chapter, stage.WaveInfo->StageNo, no);
-  MonsterData data = row ? *row : MonsterData();
-  data.No = no;
-  stage.StrengthenMonster(data);
-  return data;
+  MonsterData monster = tableRow ? *tableRow : MonsterData();
+  monster.No = no;
+  stage.StrengthenMonster(monster);
+  return monster;
 }
 
 void InGameExpManager::Initialize() {
   Object& orbParent = Owner().AddChild("Experience");
-  orbs_.SetParent(orbParent);
-  boxes_.SetParent(orbParent);
-  for (const ExpData& orbSize : expDatas)
-    orbs_.Add(orbSize.ExpType, Template::Load("templates/pickups/exp-" + Name(orbSize.ExpType)));
+  orbPool_.SetParent(orbParent);
+  boxPool_.SetParent(orbParent);
+  for (const ExpData& orbData : expDatas)
+    orbPool_.Add(orbData.ExpType, Template::Load("templates/pickups/exp-" + Name(orbData.ExpType)));
   for (const HiddenBoxData& box : Table_Skill::Instance()->HiddenBox)
-    boxes_.Add(box.ID, Template::Load("templates/pickups/" + box.ID));
+    boxPool_.Add(box.ID, Template::Load("templates/pickups/" + box.ID));
 }
 
 ExprienceObject* InGameExpManager::Generate(Vec2 position, float exp) {
   ExpType orbSize = ExpType::Small;
   for (size_t i = 1; i < expDatas.size() && expDatas[i].Exp <= exp; ++i) orbSize = expDatas[i].ExpType;
-  return orbs_.Generate(orbSize, position, exp);
+  return orbPool_.Generate(orbSize, position, exp);
 }
 
 BoxObject* InGameExpManager::GenerateBox(const std::string& boxID, Vec2 position, bool killsMonsters) {
-  return boxes_.Generate(boxID, position, boxID, killsMonsters);
+  return boxPool_.Generate(boxID, position, boxID, killsMonsters);
 }
 
 void InGameDropItemManager::Initialize() {
   Object& dropParent = Owner().AddChild("Drops");
-  ingredients_.SetParent(dropParent);
-  recipes_.SetParent(dropParent);
-  currencies_.SetParent(dropParent);
-  ingredients_.Add(Template::Load("templates/pickups/ingredient"));
-  recipes_.Add(Template::Load("templates/pickups/recipe"));
-  currencies_.Add(Template::Load("templates/pickups/currency"));
+  ingredientPool_.SetParent(dropParent);
+  recipePool_.SetParent(dropParent);
+  currencyPool_.SetParent(dropParent);
+  ingredientPool_.Add(Template::Load("templates/pickups/ingredient"));
+  recipePool_.Add(Template::Load("templates/pickups/recipe"));
+  currencyPool_.Add(Template::Load("templates/pickups/currency"));
 }
 
 IngredientObject* InGameDropItemManager::GenerateIngredient(Vec2 position, CurrencyType ingredient, int count) {
-  return ingredients_.Generate(position, ingredient, count);
+  return ingredientPool_.Generate(position, ingredient, count);
 }
 RecipeObject* InGameDropItemManager::GenerateRecipe(Vec2 position, CurrencyType recipe) {
-  return recipes_.Generate(position, recipe);
+  return recipePool_.Generate(position, recipe);
 }
 CurrencyObject* InGameDropItemManager::GenerateCurrency(Vec2 position, CurrencyType type, const BigInteger& value) {
-  return currencies_.Generate(position, type, value);
+  return currencyPool_.Generate(position, type, value);
 }

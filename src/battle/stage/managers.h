@@ -48,7 +48,7 @@ class InGameCharacterManager : public SceneSingleton<InGameCharacterManager> {
 
  private:
   PoolDictionary<CharacterType, CharacterController> pool_;
-  std::set<CharacterType> loadedTypes_;
+  std::set<CharacterType> loadedHeroTypes_;
 };
 
 class InGameMonsterManager : public SceneSingleton<InGameMonsterManager> {
@@ -75,17 +75,17 @@ class InGameExpManager : public SceneSingleton<InGameExpManager> {
   void Initialize() override;
   ExprienceObject* Generate(Vec2 position, float exp);
   BoxObject* GenerateBox(const std::string& boxID, Vec2 position, bool killsMonsters);
-  void Return(ExprienceObject& orb) { orbs_.Return(orb); }
-  void Return(BoxObject& box) { boxes_.Return(box); }
-  void Clear() { orbs_.Clear(), boxes_.Clear(); }
+  void Return(ExprienceObject& orb) { orbPool_.Return(orb); }
+  void Return(BoxObject& box) { boxPool_.Return(box); }
+  void Clear() { orbPool_.Clear(), boxPool_.Clear(); }
 
   std::vector<ExpData> expDatas{
       {0, ExpType::Small}, {3, ExpType::Medium}, {10, ExpType::Large}, {40, ExpType::ExtraLarge}};
   FIELDS(expDatas)
 
  private:
-  PoolDictionary<ExpType, ExprienceObject> orbs_;
-  PoolDictionary<std::string, BoxObject> boxes_;  // by the ID of the box
+  PoolDictionary<ExpType, ExprienceObject> orbPool_;
+  PoolDictionary<std::string, BoxObject> boxPool_;  // by the ID of the box
 };
 
 class InGameDropItemManager : public SceneSingleton<InGameDropItemManager> {
@@ -95,12 +95,12 @@ class InGameDropItemManager : public SceneSingleton<InGameDropItemManager> {
   RecipeObject* GenerateRecipe(Vec2 position, CurrencyType recipe);
   CurrencyObject* GenerateCurrency(Vec2 position, CurrencyType type, const BigInteger& value);
   void Return(InGameDropObject& drop) {  // two of the pools do nothing, because the object isn't theirs
-    ingredients_.Return(drop), recipes_.Return(drop), currencies_.Return(drop);
+    ingredientPool_.Return(drop), recipePool_.Return(drop), currencyPool_.Return(drop);
   }
-  void Clear() { ingredients_.Clear(), recipes_.Clear(), currencies_.Clear(); }
+  void Clear() { ingredientPool_.Clear(), recipePool_.Clear(), currencyPool_.Clear(); }
 
  private:
-  PoolList<IngredientObject> ingredients_;
-  PoolList<RecipeObject> recipes_;
-  PoolList<CurrencyObject> currencies_;
+  PoolList<IngredientObject> ingredientPool_;
+  PoolList<RecipeObject> recipePool_;
+  PoolList<CurrencyObject> currencyPool_;
 };

@@ -58,10 +58,10 @@ MonsterController* InGameMonsterDetectController::GetNormalTargetMonster(Monster
   return reachableMonsters_[choosesSecondMonster ? 1 : 0];
 }
 
-MonsterController* InGameMonsterDetectController::GetRandomTargetMonster(float startRatio, float endRatio) {
+MonsterController* InGameMonsterDetectController::GetRandomTargetMonster(float minArrivalRank, float maxArrivalRank) {
   if (reachableMonsters_.empty()) return nullptr;
   if (GetMonsterCount() <= 5) return GetRandom().Pick(reachableMonsters_);
-  const int firstIndex = Function::RoundToInt(float(GetMonsterCount()) * startRatio),
-            endIndex = Function::RoundToInt(float(GetMonsterCount()) * endRatio);
+  const int firstIndex = Function::RoundToInt(float(GetMonsterCount()) * minArrivalRank),
+            endIndex = Function::RoundToInt(float(GetMonsterCount()) * maxArrivalRank);
   return reachableMonsters_[size_t(std::min(GetRandom().Int(firstIndex, endIndex), GetMonsterCount() - 1))];
 }

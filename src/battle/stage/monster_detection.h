@@ -21,9 +21,10 @@ class InGameMonsterDetectController : public InGameStageObject {
   // Returns the target for a normal attack: one of the first two monsters in range. Keeps `previousTarget` if possible.
   // Returns null if no monster is in range.
   virtual MonsterController* GetNormalTargetMonster(MonsterController* previousTarget);
-  // Returns a random monster from a part of the monsters in range. For example, 0 and 0.5 select the half that came
-  // into range first. Returns null if no monster is in range.
-  MonsterController* GetRandomTargetMonster(float startRatio, float endRatio);
+  // Returns a random monster from a part of the monsters in range. The rank is 0 for the monster that came into range
+  // first, and 1 for the last one. For example, 0 and 0.5 select the half that came into range first. Returns null if
+  // no monster is in range.
+  MonsterController* GetRandomTargetMonster(float minArrivalRank, float maxArrivalRank);
 
  protected:
   void Frame(float seconds) override;

@@ -28,7 +28,8 @@ void HPController_Wall::Initialize(float baseHP) {
   HPController::Initialize(std::round(baseHP * healthFactor));
   ShieldHP = MaxHP * RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Shield) / 100;
   stage.Delegate->HpInfoChange.Initialize([this](auto& signal) { signal.Emit(CurHP, MaxHP, ShieldHP); });
-  stage.Wall->SetWall(1);
+  constexpr float fullHealthRatio = 1;
+  stage.Wall->SetWall(fullHealthRatio);
   skillSubscription_ =
       stage.Delegate->SkillInfoChange.Listen([this](auto skill, int level) { OnChangeSkill(skill, level); });
 }
@@ -42,7 +43,7 @@ void HPController_Wall::UpdateHealthDisplay() {
 void HPController_Wall::Clear() {
   HPController::Clear();
   skillSubscription_.End();
-  recoveryPercent_ = relicRecoveryPercent_ = 0;
+  skillRecoveryPercent_ = relicRecoveryPercent_ = 0;
 }
 
 void HPController_Wall::TakeDamage(const DamageSource& source, float damage, bool critical, bool instantDeath) {
@@ -76,13 +77,13 @@ void HPController_Wall::SetFlash(float strength) { InGameStage::Instance()->Wall
 
 void HPController_Wall::OnChangeSkill(PassiveSkillType skill, int) {
   const float percent = InGameStage::Instance()->Skill->GetPassiveSkillValue(skill);
-  if (skill == PassiveSkillType::Passive_HPRegenerationUp) recoveryPercent_ = percent;
+  if (skill == PassiveSkillType::Passive_HPRegenerationUp) skillRecoveryPercent_ = percent;
   if (skill == PassiveSkillType::Passive_HPRecovery) AddHP(MaxHP * percent / 100);
 }
 
 void HPController_Wall::Frame(float seconds) {
   HPController::Frame(seconds);
-  const float percentPerSecond = recoveryPercent_ + relicRecoveryPercent_;
+  const float percentPerSecond = skillRecoveryPercent_ + relicRecoveryPercent_;
   InGameStage& stage = *InGameStage::Instance();
   if (stage.State != InGameState::Play || !ActiveState || CurHP >= MaxHP || percentPerSecond <= 0) return;
   CurHP = std::min(MaxHP, CurHP + MaxHP * percentPerSecond / 100 * seconds);

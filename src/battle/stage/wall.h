@@ -29,8 +29,8 @@ class HPController_Wall : public HPController {
  private:
   void UpdateHealthDisplay();
   void OnChangeSkill(PassiveSkillType skill, int level);
-  float recoveryPercent_ = 0, relicRecoveryPercent_ = 0;  // of the maximum health, per second
-  float missRatio_ = 0;                                   // the probability that a hit does no damage, from 0 to 1
+  float skillRecoveryPercent_ = 0, relicRecoveryPercent_ = 0;  // of the maximum health, per second
+  float missRatio_ = 0;                                        // the probability that a hit does no damage, from 0 to 1
   Subscription skillSubscription_;
 };
 

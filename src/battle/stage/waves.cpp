@@ -19,7 +19,7 @@ COMPONENT(InGameMonsterSpawnController)
 constexpr float alarmTime = 2;       // how long a boss or a rush hour is announced on the screen, in seconds
 constexpr int rushHourSeconds = 30;  // seconds
 
-const Table_InGameStage_Wave::Schedule& InGameMonsterSpawnController::Schedule() const {
+const Table_InGameStage_Wave::Schedule& InGameMonsterSpawnController::WaveSchedule() const {
   return Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveInfo->SpawnInfoIndex);
 }
 
@@ -31,19 +31,19 @@ void InGameMonsterSpawnController::Initialize() {
     return InGameStage::IsInstance() && InGameStage::Instance()->Spawner && InGameStage::Instance()->Spawner->BossHour;
   };
   monsterTypes_ = Stage().GetMonsterTypes();
-  ReadSchedule();
+  InitializeFromSchedule();
   EnableSpawn = true;
-  for (const auto& [spawnSecond, spawnRows] : Schedule())
+  for (const auto& [spawnSecond, spawnRows] : WaveSchedule())
     if (spawnSecond < 0) ActiveSpawnWave(spawnSecond);  // these monsters are on the field from the start
   for (const Handle<MonsterController>& monster : monsters_)
     monster->Owner().SetWorldPosition(monster->Owner().WorldPosition() - Vec2{0, startDistance});
   EnableSpawn = false;
 }
 
-void InGameMonsterSpawnController::ReadSchedule() {
-  if (Schedule().empty() && !Stage().IsResourceDungeon())
+void InGameMonsterSpawnController::InitializeFromSchedule() {
+  if (WaveSchedule().empty() && !Stage().IsResourceDungeon())
     LogError("stage {}: there are no waves {}", Stage().WaveInfo->Name(), Stage().WaveInfo->SpawnInfoIndex);
-  for (const auto& [spawnSecond, spawnRows] : Schedule())
+  for (const auto& [spawnSecond, spawnRows] : WaveSchedule())
     for (const InGameStageSpawnInfoData* spawnRow : spawnRows) {
       LogSpawnRowErrors(*spawnRow);
       AllMonsterCount += spawnRow->SpawnCount * spawnRow->SpawnRepeat;
@@ -67,9 +67,9 @@ void InGameMonsterSpawnController::Clear() {
   EnableSpawn = BossHour = false;
   rushHourStarts_.clear();
   startedWaveSeconds_.clear();
-  groups_.clear();
-  for (BoxObject* box : boxes_) InGameExpManager::Instance()->Return(*box);
-  boxes_.clear();
+  spawnGroups_.clear();
+  for (BoxObject* box : unopenedBoxes_) InGameExpManager::Instance()->Return(*box);
+  unopenedBoxes_.clear();
 }
 
 void InGameMonsterSpawnController::SetGameState(InGameState command) {
@@ -85,7 +85,7 @@ MonsterType InGameMonsterSpawnController::GetGenerateMonsterType(int no) const {
 
 std::vector<MonsterType> InGameMonsterSpawnController::GetOrdinaryMonsterTypes() const {
   std::vector<MonsterType> ordinaryTypes;
-  for (const auto& [spawnSecond, spawnRows] : Schedule())
+  for (const auto& [spawnSecond, spawnRows] : WaveSchedule())
     for (const InGameStageSpawnInfoData* spawnRow : spawnRows) {
       if (GetMonsterRole(spawnRow->No) != MonsterRole::Ordinary) continue;
       const MonsterType type = GetGenerateMonsterType(spawnRow->No);
@@ -99,7 +99,7 @@ std::vector<MonsterType> InGameMonsterSpawnController::GetOrdinaryMonsterTypes()
 
 void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
   if (!IsEnabled()) return;
-  const auto* rows = Schedule().Find(second);
+  const auto* rows = WaveSchedule().Find(second);
   const bool wasStarted =
       std::find(startedWaveSeconds_.begin(), startedWaveSeconds_.end(), second) != startedWaveSeconds_.end();
   if (rows && !wasStarted) {
@@ -114,8 +114,8 @@ void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
         SpawnHiddenBoxReward(row->BoxReward, {}, row->ClearMonster);
       } else {
         const float lateness = second < 0 ? 0 : std::max(0.f, Stage().Time->CurrentTime - float(second));
-        groups_.push_back({row, row->SpawnRepeat, -lateness});
-        SpawnDueMonsters(groups_.back());
+        spawnGroups_.push_back({row, row->SpawnRepeat, -lateness});
+        SpawnDueMonsters(spawnGroups_.back());
       }
       if (row->TimeStop) Stage().Time->TimeFlow = false, Stage().Events.clockStoppedChanged.Emit(true);
     }
@@ -125,17 +125,17 @@ void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
   if (!startsRushHour) return;
   Stage().Time->RushHourStartTime = float(second);
   Stage().Time->RushHourEndTime = float(second + rushHourSeconds);
-  Stage().Exp->DelayChoices(alarmTime);
+  Stage().Exp->DelayChoicesAndBoxes(alarmTime);
   Stage().Events.rushHourStarted.Emit();
 }
 
 void InGameMonsterSpawnController::Frame(float seconds) {
   if (!EnableSpawn || !Stage().Time->TimeFlow_Skill) return;
-  for (size_t i = 0; i < groups_.size(); ++i) {
-    groups_[i].secondsToNextSpawn -= seconds;
-    SpawnDueMonsters(groups_[i]);
+  for (size_t i = 0; i < spawnGroups_.size(); ++i) {
+    spawnGroups_[i].secondsToNextSpawn -= seconds;
+    SpawnDueMonsters(spawnGroups_[i]);
   }
-  std::erase_if(groups_, [](const SpawnGroup& group) { return group.remainingRepeats <= 0; });
+  std::erase_if(spawnGroups_, [](const SpawnGroup& group) { return group.remainingRepeats <= 0; });
 }
 
 void InGameMonsterSpawnController::SpawnDueMonsters(SpawnGroup& group) {
@@ -164,7 +164,7 @@ void InGameMonsterSpawnController::GenerateMonsterGroup(const InGameStageSpawnIn
   if (bosses_.empty()) return;
   const bool isFirstBoss = !std::exchange(BossHour, true);
   if (isFirstBoss) {
-    Stage().Exp->DelayChoices(alarmTime);
+    Stage().Exp->DelayChoicesAndBoxes(alarmTime);
     Stage().Events.bossHourStarted.Emit(GetGenerateMonsterType(row.No));
     if (SoundManager::IsInstance()) SoundManager::Instance()->ActiveBGM();
   }
@@ -237,7 +237,7 @@ void InGameMonsterSpawnController::ReturnMonster(MonsterController& monster) {
 // ---- while the clock waits for an empty field ----
 
 void InGameMonsterSpawnController::ResumeClockIfAllGroupsSpawned() {
-  if (!groups_.empty()) return;  // more monsters will spawn
+  if (!spawnGroups_.empty()) return;  // more monsters will spawn
   Stage().Time->TimeFlow = true;
   constexpr bool isStopped = false;
   Stage().Events.clockStoppedChanged.Emit(isStopped);
@@ -280,11 +280,12 @@ void InGameMonsterSpawnController::SetAllMonseterKnockback() {
 
 void InGameMonsterSpawnController::SpawnHiddenBoxReward(const std::string& boxID, Vec2 position, bool killsMonsters) {
   if (boxID.empty() || !Table_Skill::Instance()->GetHiddenBoxData(boxID)) return;
-  if (BoxObject* box = InGameExpManager::Instance()->GenerateBox(boxID, position, killsMonsters)) boxes_.push_back(box);
+  if (BoxObject* box = InGameExpManager::Instance()->GenerateBox(boxID, position, killsMonsters))
+    unopenedBoxes_.push_back(box);
 }
 
 void InGameMonsterSpawnController::CollectBox() {
-  for (BoxObject* box : boxes_)
+  for (BoxObject* box : unopenedBoxes_)
     if (box->State != DropState::Get && box->IsClearMonster) box->Get(Stage().Camera->GetCollectTargetPosition());
 }
 
@@ -292,7 +293,7 @@ void InGameMonsterSpawnController::ArriveBox(BoxObject& box) {
   const bool isOver = Stage().IsOver;  // after the end, the box only disappears, because its gold is already granted
   const bool hasToWait = !isOver && (Stage().State != InGameState::Play || Stage().Exp->AreChoicesDelayed());
   if (hasToWait) return;  // the box calls ArriveBox again in the next frame
-  std::erase(boxes_, &box);
+  std::erase(unopenedBoxes_, &box);
   const HiddenBoxData* boxData = Table_Skill::Instance()->GetHiddenBoxData(box.BoxID);
   const BigInteger grantedGold = box.GrantedGold;
   InGameExpManager::Instance()->Return(box);

@@ -43,7 +43,7 @@ class InGameMonsterSpawnController : public InGameStageObject {
 
   // Creates a box on the field. With `killsMonsters`, it first kills all monsters. Then the player can collect it.
   void SpawnHiddenBoxReward(const std::string& boxID, Vec2 position, bool killsMonsters = false);
-  const std::vector<BoxObject*>& GetUnopenedBoxes() const { return boxes_; }
+  const std::vector<BoxObject*>& GetUnopenedBoxes() const { return unopenedBoxes_; }
   void CollectBox();               // collects all boxes, which then fly to the player's portrait
   void ArriveBox(BoxObject& box);  // opens a box that has reached the portrait
 
@@ -70,7 +70,7 @@ class InGameMonsterSpawnController : public InGameStageObject {
     int remainingRepeats;
     float secondsToNextSpawn;  // seconds until the next monsters spawn
   };
-  void ReadSchedule();
+  void InitializeFromSchedule();
   void LogSpawnRowErrors(const InGameStageSpawnInfoData& spawnRow) const;
   void SpawnDueMonsters(SpawnGroup& group);
   void GenerateMonsterGroup(const InGameStageSpawnInfoData& row);
@@ -78,13 +78,13 @@ class InGameMonsterSpawnController : public InGameStageObject {
   Vec2 GetSpawnPosition(bool isBoss) const;
   bool IsFieldFull() const;
   void ShowHiddenMonsters(bool ignoresLimit);  // false: shows hidden monsters only until the field is full
-  const Table_InGameStage_Wave::Schedule& Schedule() const;
+  const Table_InGameStage_Wave::Schedule& WaveSchedule() const;
 
   std::map<int, MonsterType> monsterTypes_;  // by the monster's number in the wave schedule
   std::vector<int> rushHourStarts_;          // seconds of the battle
   std::vector<int> startedWaveSeconds_;      // the seconds whose monster waves were started
-  std::vector<SpawnGroup> groups_;
+  std::vector<SpawnGroup> spawnGroups_;
   Monsters monsters_, bosses_;
   std::deque<Handle<MonsterController>> hiddenMonsters_;  // the first one is shown next
-  std::vector<BoxObject*> boxes_;
+  std::vector<BoxObject*> unopenedBoxes_;
 };

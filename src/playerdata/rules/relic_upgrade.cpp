@@ -53,13 +53,13 @@ void RelicUpgradeSelection::SelectUntilMaxLevel() {
   }
 }
 
-void RelicUpgradeSelection::DeselectUnusable() {
+void RelicUpgradeSelection::DeselectUnusableRelics() {
   std::erase_if(selectedKeys_, [this](int key) { return !CanSelect(key); });
 }
 
 void RelicUpgradeSelection::ToggleTier(Tier tier) {
   areTiersEnabled_[tier] = !areTiersEnabled_[tier];
-  DeselectUnusable();
+  DeselectUnusableRelics();
 }
 
 bool RelicUpgradeSelection::UpgradeRelic() {

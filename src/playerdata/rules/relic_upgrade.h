@@ -29,7 +29,7 @@ class RelicUpgradeSelection {
   void SelectUpgradeItem(int ingredientKey);
   void SelectUntilMaxLevel();  // selects more relics, until they are enough for the highest level
   void DeselectAll() { selectedKeys_.clear(); }
-  void DeselectUnusable();  // must be called when the player's relics may have changed
+  void DeselectUnusableRelics();  // must be called when the player's relics may have changed
 
   // Relics of disabled tiers can't be selected. At first, the two highest tiers are disabled.
   bool IsTierEnabled(Tier tier) const { return areTiersEnabled_[tier]; }
@@ -68,7 +68,7 @@ class RelicEvolution {
   void SelectEvolveItem(int ingredientKey);
   void ClearSlot(int slot);
   // Must be called when the player's relics may have changed.
-  void DeselectUnusable() { ArrangeSelectedDictionary(); }
+  void DeselectUnusableRelics() { ArrangeSelectedDictionary(); }
 
   // Evolves the relic. Returns the relic and its ingredients as they were before the evolution. Returns an empty list
   // if the evolution isn't possible.

@@ -23,9 +23,9 @@ TalentUpgradeResult UpgradeTalent(TalentUpgradeType type) {
   if (!isPaid) return {};
 
   TalentUpgradeResult result{.isUpgraded = true};
-  const int previousMilestones = GetReachedTalentMilestones();
+  const int previousMilestones = CountReachedTalentMilestones();
   UserDataManager::AddTalentLv(type, 1);
-  const bool isMilestoneReached = GetReachedTalentMilestones() > previousMilestones;
+  const bool isMilestoneReached = CountReachedTalentMilestones() > previousMilestones;
   if (isMilestoneReached) {
     result.milestone = previousMilestones + 1;
     result.eventName = fmt::format("R_TalentLv_{}", result.milestone);
@@ -40,10 +40,10 @@ TalentUpgradeResult UpgradeTalent(TalentUpgradeType type) {
   return result;
 }
 
-int GetReachedTalentMilestones() { return UserDataManager::GetTalentMaxLv_OnlyTalent() / levelsPerMilestone - 1; }
+int CountReachedTalentMilestones() { return UserDataManager::GetTalentMaxLv_OnlyTalent() / levelsPerMilestone - 1; }
 
 float GetTalentMilestoneProgress() {
-  const int reachedMilestones = GetReachedTalentMilestones();
+  const int reachedMilestones = CountReachedTalentMilestones();
   const bool hasNextMilestone = Table_Talent::Instance()->GetTalentRewardData(reachedMilestones + 1);
   if (!hasNextMilestone) return 1;
   const int levelSumPerMilestone =

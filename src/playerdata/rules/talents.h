@@ -15,5 +15,5 @@ struct TalentUpgradeResult {
 // Charges the player, and raises a talent by one level.
 TalentUpgradeResult UpgradeTalent(TalentUpgradeType type);
 
-int GetReachedTalentMilestones();    // returns how many milestones the player has reached
+int CountReachedTalentMilestones();  // returns how many milestones the player has reached
 float GetTalentMilestoneProgress();  // returns the progress to the next milestone, from 0 to 1

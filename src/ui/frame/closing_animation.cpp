@@ -33,9 +33,9 @@ void CopyShownPicture(const Component& source, Component& copy) {
   (copyPictureTo(dynamic_cast<VisualTypes*>(&copy)), ...);
 }
 
-void AddClipPlayer(Object& object, std::string_view clip) {
+void AddClipPlayer(Object& object, std::string_view clipName) {
   object.Add<ClipPlayer>([&](ClipPlayer& player) {
-    player.clip = clip;
+    player.clip = clipName;
     player.ignorePause = true;
   });
 }
@@ -78,7 +78,7 @@ void PlayClosingAnimation(const Object& popup) {
   copy.SetActive(true);
 }
 
-Object& AnimateCopy(const Object& widget, Object& layer, std::string_view clip) {
+Object& PlayClipOnCopy(const Object& widget, Object& layer, std::string_view clipName) {
   const Rect area = Box::Find(widget)->CanvasArea();
   Object& copy = layer.AddChild(noName);
   copy.SetActive(false);
@@ -88,7 +88,7 @@ Object& AnimateCopy(const Object& widget, Object& layer, std::string_view clip) 
   box.position = area.Center();
   box.size = area.Size();
   box.MarkLayoutDirty();
-  AddClipPlayer(copy, clip);
+  AddClipPlayer(copy, clipName);
   copy.Add<DestroyAfterClip>();
   copy.SetActive(true);
   return copy;

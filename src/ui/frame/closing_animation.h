@@ -10,4 +10,4 @@ void PlayClosingAnimation(const Object& popup);  // must be called before the po
 
 // Copies a single widget into a popup layer, plays a clip on the copy, and returns the copy. The copy is destroyed when
 // the clip ends.
-Object& AnimateCopy(const Object& widget, Object& layer, std::string_view clip);
+Object& PlayClipOnCopy(const Object& widget, Object& layer, std::string_view clipName);

@@ -10,19 +10,20 @@ POPUP(UIPopup_UpdateNotify)
 
 void UIPopup_GeneralConfirm::OnEnter(std::string text, std::function<void(bool)> callback) {
   text_Message->SetText(text);
-  callback_ = std::move(callback);
+  onAnswered_ = std::move(callback);
 }
 
-void UIPopup_GeneralConfirm::CloseWithAnswer(bool yes) {
-  // The callback may open this popup again and set a new callback_. So callback_ is moved to a local variable first.
-  const auto callback = std::move(callback_);
+void UIPopup_GeneralConfirm::CloseWithAnswer(bool isConfirmed) {
+  // The callback may open this popup again and set a new onAnswered_. So onAnswered_ is moved to a local variable
+  // first.
+  const auto onAnswered = std::move(onAnswered_);
   Close();
-  if (callback) callback(yes);
+  if (onAnswered) onAnswered(isConfirmed);
 }
 
-void UIPopup_GeneralNotify::OnEnter(std::string text, float heightRatio) {
+void UIPopup_GeneralNotify::OnEnter(std::string text, float anchorY) {
   text_Notify->SetText(text);
-  BG->SetAnchor({{0.5f, heightRatio}, {0.5f, heightRatio}});
+  BG->SetAnchor({{0.5f, anchorY}, {0.5f, anchorY}});
   BG->Owner().SetActive(true);
   openedAt_ = GetWorld().time.real;
   visibleSeconds_ = 0;
@@ -32,7 +33,7 @@ void UIPopup_GeneralNotify::Frame(float) {
   // A popup hides the toast, unless the popup opened at almost the same time as the toast.
   const double ignorePopupsUntil = openedAt_ + double(enableCloseTime);
   const bool isHiddenByPopup = UIPopupManager::Instance()->HasPopupOpenedSince(ignorePopupsUntil);
-  if (isHiddenByPopup && WasVisibleLongEnough()) return Dismiss();
+  if (isHiddenByPopup && WasVisibleForReadTime()) return Dismiss();
   BG->Owner().SetActive(!isHiddenByPopup);
   if (isHiddenByPopup) return;
   visibleSeconds_ += GetWorld().time.realFrameSeconds;
@@ -70,7 +71,7 @@ void UIPopup_UpdateNotify::OnClickUpdate() {
 
 void UIPopup_UpdateNotify::OnClickUpdateLater() {
   constexpr int continueWithoutUpdate = 1;
-  const auto callback = std::move(resultCallback_);
+  const auto onResult = std::move(onResult_);
   Close();
-  if (callback) callback(continueWithoutUpdate);
+  if (onResult) onResult(continueWithoutUpdate);
 }

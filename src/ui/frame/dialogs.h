@@ -15,10 +15,10 @@ class UIPopup_GeneralConfirm : public UIPopup<UIPopup_GeneralConfirm> {
  private:
   void Yes_OnClick() { CloseWithAnswer(true); }
   void No_OnClick() { CloseWithAnswer(false); }
-  void CloseWithAnswer(bool yes);
+  void CloseWithAnswer(bool isConfirmed);
   WIDGET(Label, text_Message)
   CLICKS(Yes_OnClick, No_OnClick)
-  std::function<void(bool)> callback_;
+  std::function<void(bool)> onAnswered_;
 };
 
 // A short message, also called a toast. The toast closes after `autoCloseTime`. After `enableCloseTime`, a tap closes
@@ -29,10 +29,10 @@ class UIPopup_GeneralConfirm : public UIPopup<UIPopup_GeneralConfirm> {
 // already visible for `readTime`. If the player changes between restaurant and battle, a hidden toast is closed.
 class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
  public:
-  void OnEnter(std::string text, float heightRatio = 0.68f);  // 0: lower edge of the screen, 1: upper edge
+  void OnEnter(std::string text, float anchorY = 0.68f);  // 0: lower edge of the screen, 1: upper edge
   void Close() override;
   static void CloseIfShowing(std::string_view text);  // closes the toast only if it shows this text
-  bool WasVisibleLongEnough() const { return visibleSeconds_ >= readTime; }
+  bool WasVisibleForReadTime() const { return visibleSeconds_ >= readTime; }
   bool IsHiddenByPopup() const { return !BG->Owner().IsActive(); }
 
   float enableCloseTime = 0.5f, readTime = 1.5f, autoCloseTime = 5;  // real seconds, because the game may be paused
@@ -66,7 +66,7 @@ class UIPopup_UpdateNotify : public UIPopup<UIPopup_UpdateNotify> {
  public:
   void OnEnter(int updateState = 0);  // 1: the player must update; 0 or 2: he may continue without the update
   // `callback` is called with 1 if the player continues without the update.
-  void SetCallback(std::function<void(int)> callback) { resultCallback_ = std::move(callback); }
+  void SetCallback(std::function<void(int)> callback) { onResult_ = std::move(callback); }
   bool EnableBackButton() override { return false; }
 
   std::string storeAddress;  // the link to the game's page in the app store
@@ -79,5 +79,5 @@ class UIPopup_UpdateNotify : public UIPopup<UIPopup_UpdateNotify> {
   WIDGET(Object, buttonPlay)
   WIDGET(Label, txt_Desc)
   CLICKS(OnClickUpdate, OnClickUpdateLater)
-  std::function<void(int)> resultCallback_;
+  std::function<void(int)> onResult_;
 };

@@ -42,6 +42,6 @@ void NamePopup::ShowErrorToast(std::string_view textKey) const {
   constexpr float halfToastHeight = 67;
   const float lowerEdgeOfButton = Box::Find(go_Change->Owner())->CanvasArea().min.y;
   const float toastY = lowerEdgeOfButton - halfToastHeight;  // 0 is the center of the canvas
-  const float heightRatio = 0.5f + toastY / Canvas::Size().y;
-  UIPopup_GeneralNotify::Open(Translate(textKey), heightRatio);
+  const float anchorY = 0.5f + toastY / Canvas::Size().y;
+  UIPopup_GeneralNotify::Open(Translate(textKey), anchorY);
 }

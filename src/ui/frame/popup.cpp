@@ -19,13 +19,13 @@ IUIPopup* FindInstance(std::string_view name) {
   return kind == PopupKinds().end() ? nullptr : kind->second.instance();
 }
 
-void OpenPopupByName(std::string_view popup, PopupArguments arguments) {
+void OpenPopupByName(std::string_view popupName, PopupArguments arguments) {
   if (!UIPopupManager::Instance()) return;
-  const auto kind = PopupKinds().find(popup);
-  if (kind == PopupKinds().end())
-    LogError("there is no popup \"{}\"", popup);
-  else if (!kind->second.open(arguments))
-    LogError("{} can't be opened with these {} arguments", popup, arguments.size());
+  const auto popupKind = PopupKinds().find(popupName);
+  if (popupKind == PopupKinds().end())
+    LogError("there is no popup \"{}\"", popupName);
+  else if (!popupKind->second.tryOpen(arguments))
+    LogError("{} can't be opened with these {} arguments", popupName, arguments.size());
 }
 
 // Code outside the user interface can open and close popups only with the functions of foundation/runtime/popups.h.
@@ -53,16 +53,16 @@ std::vector<std::string_view> PopupKind::Names() {
   return names;
 }
 
-IUIPopup* IUIPopup::MakeFromLayout(std::string_view name) {
+IUIPopup* IUIPopup::MakeFromLayout(std::string_view popupName) {
   UIPopupManager* manager = UIPopupManager::Instance();
-  if (!manager) return LogError("{} can't be opened without a UIManager", name), nullptr;
-  const Template* layout = Template::Load("layouts/popups/" + std::string(name));
+  if (!manager) return LogError("{} can't be opened without a UIManager", popupName), nullptr;
+  const Template* layout = Template::Load("layouts/popups/" + std::string(popupName));
   if (!layout) return nullptr;
   Object& object = layout->CreateObject(manager->GetPopupTransform(PopupOrder::Background));
-  object.SetName(std::string(name));
+  object.SetName(std::string(popupName));
   IUIPopup* popup = object.Get<IUIPopup>();
-  if (!popup || popup->Type().name != name) {
-    LogError("the layout of {0} has no component {0}", name);
+  if (!popup || popup->Type().name != popupName) {
+    LogError("the layout of {0} has no component {0}", popupName);
     object.Destroy();
     return nullptr;
   }
@@ -100,9 +100,9 @@ void IUIPopup::Dismiss() {
   if (addOpenPopupList && OpenPopupCount() == 0) PopupsClosed().Emit();
 }
 
-bool IUIPopup::HandleClick(std::string_view click, const int* argument) {
-  if (UIPart::HandleClick(click, argument)) return true;
-  const bool isCloseClick = click == "Close", isOnlyCheck = argument == nullptr;
+bool IUIPopup::RunOrCheckClick(std::string_view functionName, const int* argument) {
+  if (UIPart::RunOrCheckClick(functionName, argument)) return true;
+  const bool isCloseClick = functionName == "Close", isOnlyCheck = argument == nullptr;
   if (isCloseClick && !isOnlyCheck) Close();
   return isCloseClick;
 }

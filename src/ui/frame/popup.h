@@ -73,8 +73,8 @@ class IUIPopup : public UIPart {
   FIELDS(addOpenPopupList, destroy, backButton, order, playOpenHaptic, playCloseHaptic)
 
  protected:
-  bool HandleClick(std::string_view click, const int* argument) override;
-  static IUIPopup* MakeFromLayout(std::string_view name);  // logs an error and returns null if the layout is wrong
+  bool RunOrCheckClick(std::string_view functionName, const int* argument) override;
+  static IUIPopup* MakeFromLayout(std::string_view popupName);  // logs an error and returns null if the layout is wrong
   // Shows the popup in front of the others, and adds the popup to the list of open popups.
   void ShowInFront();
   void OnShown() override;
@@ -117,7 +117,7 @@ class UIPopup : public Base {
 // A popup class that can be opened by its name. The macro POPUP registers it.
 struct PopupKind {
   std::string_view name;
-  bool (*open)(PopupArguments& arguments);  // returns false if the types of the arguments are wrong
+  bool (*tryOpen)(PopupArguments& arguments);  // returns false if the types of the arguments are wrong
   IUIPopup* (*instance)();
   static bool Register(const PopupKind& kind);
   static std::vector<std::string_view> Names();
@@ -129,7 +129,7 @@ std::tuple<std::decay_t<Parameters>...> ParametersOf(void (Class::*)(Parameters.
 
 // Opens the popup T, or returns false if T::OnEnter can't be called with these arguments.
 template <class T, class Parameters, size_t... index>
-bool OpenWithArguments(PopupArguments& arguments, std::index_sequence<index...>) {
+bool TryOpenWithArguments(PopupArguments& arguments, std::index_sequence<index...>) {
   constexpr bool isCountAccepted = requires(T & popup) {
     popup.OnEnter(std::declval<std::tuple_element_t<index, Parameters>>()...);
   };
@@ -144,13 +144,14 @@ bool OpenWithArguments(PopupArguments& arguments, std::index_sequence<index...>)
 }
 
 // Opens the popup T, or returns false if T::OnEnter can't be called with these arguments. The function calls itself
-// with the next `count` until `count` is the number of arguments.
-template <class T, size_t count = 0>
-bool OpenByName(PopupArguments& arguments) {
+// with the next `argumentCount` until `argumentCount` is the number of arguments.
+template <class T, size_t argumentCount = 0>
+bool TryOpen(PopupArguments& arguments) {
   using Parameters = decltype(ParametersOf(&T::OnEnter));
-  if (arguments.size() == count) return OpenWithArguments<T, Parameters>(arguments, std::make_index_sequence<count>());
-  if constexpr (count < std::tuple_size_v<Parameters>)
-    return OpenByName<T, count + 1>(arguments);
+  if (arguments.size() == argumentCount)
+    return TryOpenWithArguments<T, Parameters>(arguments, std::make_index_sequence<argumentCount>());
+  if constexpr (argumentCount < std::tuple_size_v<Parameters>)
+    return TryOpen<T, argumentCount + 1>(arguments);
   else
     return false;
 }
@@ -159,4 +160,4 @@ bool OpenByName(PopupArguments& arguments) {
 #define POPUP(Class)                         \
   COMPONENT(Class)                           \
   static const bool registeredPopup##Class = \
-      PopupKind::Register({#Class, &popups::OpenByName<Class>, []() -> IUIPopup* { return Class::Instance(); }});
+      PopupKind::Register({#Class, &popups::TryOpen<Class>, []() -> IUIPopup* { return Class::Instance(); }});

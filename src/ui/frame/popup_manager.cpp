@@ -51,8 +51,8 @@ void UIPopupManager::BringToFront(IUIPopup& popup) {
     const bool otherStaysInFront = other->layer_ == PopupOrder::Always;
     if (!otherStaysInFront) popup.layer_ = std::max(popup.layer_, other->layer_);
   }
-  Object& layer = GetPopupTransform(popup.layer_);
-  if (popup.Owner().Parent() != &layer) popup.Owner().SetParent(layer);
+  Object& layerObject = GetPopupTransform(popup.layer_);
+  if (popup.Owner().Parent() != &layerObject) popup.Owner().SetParent(layerObject);
   constexpr int lastIndex = -1;
   popup.Owner().SetIndex(lastIndex);
 }

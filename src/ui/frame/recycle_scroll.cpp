@@ -8,34 +8,35 @@ void UIRecycleScroll::OnShown() {
   if (!placedItems_.empty() || !content || !topAnchor || !botAnchor) return;
   unusedItems_ = content->GetAllInTree<UIRecycleScrollItem>(true);
   for (UIRecycleScrollItem* item : unusedItems_) item->Initialize(*this);
-  const float neededHeight = std::abs(topAnchor->CanvasArea().min.y - botAnchor->CanvasArea().max.y) + marginSpace;
+  const float heightToFill = std::abs(topAnchor->CanvasArea().min.y - botAnchor->CanvasArea().max.y) + marginSpace;
 
-  float heightAbove = 0;
-  for (int entryNo = curIndex; entryNo < maxIndex && heightAbove < neededHeight; ++entryNo)
-    if (!PlaceItem(entryNo, Side::Above, heightAbove)) return;
-  float heightBelow = 0;
-  for (int entryNo = curIndex - 1; heightBelow < neededHeight / 2; --entryNo) {
-    const float heightWithoutItem = heightBelow;
-    if (!PlaceItem(entryNo, Side::Below, heightBelow)) break;
-    const bool isItemEmpty = heightBelow <= heightWithoutItem;
+  float filledHeightAbove = 0;
+  for (int entryNo = curIndex; entryNo < maxIndex && filledHeightAbove < heightToFill; ++entryNo)
+    if (!PlaceItem(entryNo, Side::Above, filledHeightAbove)) return;
+  float filledHeightBelow = 0;
+  for (int entryNo = curIndex - 1; filledHeightBelow < heightToFill / 2; --entryNo) {
+    const float previousHeightBelow = filledHeightBelow;
+    if (!PlaceItem(entryNo, Side::Below, filledHeightBelow)) break;
+    const bool isItemEmpty = filledHeightBelow <= previousHeightBelow;
     if (isItemEmpty) break;  // the space would never be full, and the loop wouldn't end
   }
-  for (const auto& [entryNo, placedItem] : placedItems_) placedItem.item->SetPosition({0, placedItem.y + heightBelow});
+  for (const auto& [entryNo, placedItem] : placedItems_)
+    placedItem.item->SetPosition({0, placedItem.y + filledHeightBelow});
   for (const UIRecycleScrollItem* item : unusedItems_) item->Owner().SetActive(false);
 }
 
-bool UIRecycleScroll::PlaceItem(int entryNo, Side side, float& sideHeight) {
+bool UIRecycleScroll::PlaceItem(int entryNo, Side side, float& filledHeight) {
   UIRecycleScrollItem* item = GenerateItem();
   if (!item) return false;
   item->UpdateData(entryNo);
   if (side == Side::Above) {
-    sideHeight += spacing;
-    placedItems_[entryNo] = {item, sideHeight};
-    sideHeight += item->ItemHeight();
+    filledHeight += spacing;
+    placedItems_[entryNo] = {item, filledHeight};
+    filledHeight += item->ItemHeight();
   } else {
-    sideHeight += item->ItemHeight();
-    placedItems_[entryNo] = {item, -sideHeight};
-    sideHeight += spacing;
+    filledHeight += item->ItemHeight();
+    placedItems_[entryNo] = {item, -filledHeight};
+    filledHeight += spacing;
   }
   return true;
 }

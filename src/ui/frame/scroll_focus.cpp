@@ -18,13 +18,13 @@ Vec2 CalculateFocusedScrollPosition(const Scroll& scroll, const Box& item, float
 
 void FocusOnItem(Scroll& scroll, const Box& item) { scroll.SetPosition(CalculateFocusedScrollPosition(scroll, item)); }
 
-Routine FocusOnItemCoroutine(Handle<Scroll> scroll, Handle<Box> item, float speed, float offsetY) {
+Routine FocusOnItemCoroutine(Handle<Scroll> scroll, Handle<Box> item, float progressPerSecond, float offsetY) {
   if (!scroll || !item) co_return;
   const Vec2 start = scroll->Position(), target = CalculateFocusedScrollPosition(*scroll, *item, offsetY);
   for (float progress = 0; progress < 1;) {
     co_await NextFrame();
     if (!scroll) co_return;
-    progress = std::min(1.f, progress + speed * scroll->GetWorld().time.realFrameSeconds);
+    progress = std::min(1.f, progress + progressPerSecond * scroll->GetWorld().time.realFrameSeconds);
     const float easedProgress = 1 - (1 - progress) * (1 - progress);  // the movement becomes slower towards the end
     scroll->SetPosition(Lerp(start, target, easedProgress));
   }

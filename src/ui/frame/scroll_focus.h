@@ -8,8 +8,8 @@ namespace ScrollViewFocusFunctions {
 // Returns the scroll position that shows the item `offsetY` below the center of the view.
 Vec2 CalculateFocusedScrollPosition(const Scroll& scroll, const Box& item, float offsetY = 0);
 void FocusOnItem(Scroll& scroll, const Box& item);
-// Scrolls smoothly to the item within 1 / `speed` seconds. Also works while the game is paused.
-Routine FocusOnItemCoroutine(Handle<Scroll> scroll, Handle<Box> item, float speed, float offsetY = 0);
+// Scrolls smoothly to the item within 1 / `progressPerSecond` seconds. Also works while the game is paused.
+Routine FocusOnItemCoroutine(Handle<Scroll> scroll, Handle<Box> item, float progressPerSecond, float offsetY = 0);
 
 // Returns whether the item's center is outside the middle part of the view. This part is between the ratios `min` and
 // `max` of the view's size, such as 0.2 and 0.8. Also returns true if the view is scrolled to its start or end.

@@ -14,20 +14,20 @@ class MissingWidgets : public Component {
 COMPONENT(MissingWidgets)
 }  // namespace
 
-Object& ReplaceMissingWidget(const Component& owner, std::string_view name) {
+Object& GetPlaceholderForMissingWidget(const Component& owner, std::string_view widgetName) {
   Object& root = owner.GetWorld().Root();
-  Object* replacement = root.Find("MissingWidgets");
-  if (!replacement) {
-    replacement = &root.AddChild("MissingWidgets");
-    replacement->SetActive(false);
-    replacement->Add<MissingWidgets>();
-    replacement->AddChild("Content").AddChild("Row").Add<Box>();  // a List needs these children
+  Object* placeholder = root.Find("MissingWidgets");
+  if (!placeholder) {
+    placeholder = &root.AddChild("MissingWidgets");
+    placeholder->SetActive(false);
+    placeholder->Add<MissingWidgets>();
+    placeholder->AddChild("Content").AddChild("Row").Add<Box>();  // a List needs these children
   }
   // If the owner was destroyed in this frame, its widgets may be missing. This isn't an error.
-  if (owner.IsDestroyed()) return *replacement;
+  if (owner.IsDestroyed()) return *placeholder;
   const std::string error =
-      fmt::format("{} \"{}\" has no widget \"{}\"", owner.Type().name, owner.Owner().Name(), name);
-  const bool isNewError = replacement->Get<MissingWidgets>()->reportedErrors.insert(error).second;
+      fmt::format("{} \"{}\" has no widget \"{}\"", owner.Type().name, owner.Owner().Name(), widgetName);
+  const bool isNewError = placeholder->Get<MissingWidgets>()->reportedErrors.insert(error).second;
   if (isNewError) LogError("{}", error);
-  return *replacement;
+  return *placeholder;
 }

@@ -21,13 +21,15 @@
 
 class UIPart : public ClickHandler {
  public:
-  bool OnClick(std::string_view click, int argument, Button&) override { return HandleClick(click, &argument); }
-  bool HasClickHandler(std::string_view click) { return HandleClick(click, nullptr); }  // for build/check
+  bool OnClick(std::string_view click, int argument, Button&) override { return RunOrCheckClick(click, &argument); }
+  bool HasClickHandler(std::string_view click) { return RunOrCheckClick(click, nullptr); }  // for build/check
 
  protected:
-  // `click` is the name of a function. Calls this function, or returns false if the macro CLICKS doesn't list it. If
-  // `argument` is null, only checks whether CLICKS lists the function.
-  virtual bool HandleClick(std::string_view click, const int* argument) { return DispatchClick(click, argument); }
+  // Calls the function with this name, or returns false if the macro CLICKS doesn't list it. If `argument` is null,
+  // only checks whether CLICKS lists the function.
+  virtual bool RunOrCheckClick(std::string_view functionName, const int* argument) {
+    return DispatchClick(functionName, argument);
+  }
   virtual bool DispatchClick(std::string_view, const int*) {
     return false;
   }  // the macro CLICKS overrides this function
@@ -45,7 +47,7 @@ struct RequiredWidget {
 };
 
 // Logs an error for a missing widget, and returns a hidden object that can be used instead of the widget.
-Object& ReplaceMissingWidget(const Component& owner, std::string_view name);
+Object& GetPlaceholderForMissingWidget(const Component& owner, std::string_view widgetName);
 
 // Returns the object's component of type T. If there is none, adds the component. If T is Object, returns the object.
 template <class T>
@@ -70,7 +72,7 @@ class Widget {
   }
   T& operator*() const {
     T* widget = Find();
-    return widget ? *widget : GetOrAddComponent<T>(ReplaceMissingWidget(*owner_, name_));
+    return widget ? *widget : GetOrAddComponent<T>(GetPlaceholderForMissingWidget(*owner_, name_));
   }
   T* operator->() const { return &**this; }
 
@@ -110,7 +112,8 @@ class Widgets {
   }
   T& operator[](size_t index) const {
     const std::vector<T*>& widgets = All();
-    return index < widgets.size() ? *widgets[index] : GetOrAddComponent<T>(ReplaceMissingWidget(*owner_, name_));
+    return index < widgets.size() ? *widgets[index]
+                                  : GetOrAddComponent<T>(GetPlaceholderForMissingWidget(*owner_, name_));
   }
   size_t size() const { return All().size(); }
   auto begin() const { return All().begin(); }
@@ -139,13 +142,13 @@ class Widgets {
 
 // Calls `clickFunction`, unless `argument` is null. Always returns true, because the function exists.
 template <class Self, class Class, class... Parameter>
-bool CallClickFunction(Self& self, void (Class::*clickFunction)(Parameter...), const int* argument) {
+bool CallUnlessArgumentIsNull(Self& self, void (Class::*clickFunction)(Parameter...), const int* argument) {
   const bool isOnlyCheck = argument == nullptr;
   if (!isOnlyCheck) (self.*clickFunction)(static_cast<Parameter>(*argument)...);
   return true;
 }
 #define UI_DISPATCH_CLICK(name) \
-  if (click == #name) return CallClickFunction(*this, &std::remove_reference_t<decltype(*this)>::name, argument);
+  if (click == #name) return CallUnlessArgumentIsNull(*this, &std::remove_reference_t<decltype(*this)>::name, argument);
 #define CLICKS(...)                                                          \
   bool DispatchClick(std::string_view click, const int* argument) override { \
     ENGINE_FOR_EACH(UI_DISPATCH_CLICK, __VA_ARGS__)                          \

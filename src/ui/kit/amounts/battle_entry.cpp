@@ -18,7 +18,7 @@ bool IsBattleOpen(const BattleEntry& entry) {
   return entry.IsOpen() && (!isRift || RankDataManager::Instance()->currentState.IsOpen());
 }
 
-void SendStartStatistics(const BattleEntry& entry) {
+void SendBattleStartStatistics(const BattleEntry& entry) {
   const BattleSetup& battle = entry.setup;
   int lastChapter = 1, lastStage = 0;
   UserDataManager::GetLastClearStageNo(lastChapter, lastStage);
@@ -49,7 +49,7 @@ void LogDungeonEntry(const BattleEntry& entry) {
 void OpenShopForMissingCurrency(const BattleEntry& entry) { entry.Pay(); }
 }  // namespace
 
-void PrepareEntry(const BattleEntry& entry, std::function<void()> onReady) {
+void RequireEntryPayment(const BattleEntry& entry, std::function<void()> onReady) {
   if (!IsBattleOpen(entry)) return;
   if (!entry.CanPay()) return OpenShopForMissingCurrency(entry);
   if (entry.currency != CurrencyType::Ad) return onReady();
@@ -62,7 +62,7 @@ void PrepareEntry(const BattleEntry& entry, std::function<void()> onReady) {
 
 void EnterBattle(const BattleEntry& entry) {
   if (Session::Current().IsLoading) return;
-  PrepareEntry(entry, [entry] {
+  RequireEntryPayment(entry, [entry] {
     const bool isDungeon = entry.setup.stageType != StageType::Normal;
     if (isDungeon) {
       constexpr bool stopsWhenBattleLoads = false;
@@ -73,7 +73,8 @@ void EnterBattle(const BattleEntry& entry) {
     }
     SceneChanger::Get().ChangeToBattle(entry.setup);
     SceneChanger::Get().onBattleLoaded = [entry] {
-      if (entry.Pay()) SendStartStatistics(entry);  // after Pay, because the statistics also contain the spent amount
+      if (entry.Pay())
+        SendBattleStartStatistics(entry);  // after Pay, because the statistics also contain the spent amount
     };
   });
 }

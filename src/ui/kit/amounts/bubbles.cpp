@@ -8,21 +8,22 @@
 POPUP(UIPopup_CurrencyBubbleDesc)
 POPUP(UIPopup_CurrencyBubbleList)
 
-void MoveIntoCanvas(Box& body) {
-  const Vec2 scaleInAnimation = body.Owner().Scale();
-  constexpr float scaleAfterAnimation = 1;
-  body.Owner().SetScale(scaleAfterAnimation);
-  const Rect area = body.CanvasArea();
-  body.Owner().SetScale(scaleInAnimation);
+void MoveIntoCanvas(Box& bubble) {
+  const Vec2 animatedScale = bubble.Owner().Scale();
+  constexpr float finalScale = 1;
+  bubble.Owner().SetScale(finalScale);
+  const Rect area = bubble.CanvasArea();
+  bubble.Owner().SetScale(animatedScale);
   // Returns how far a bubble must move to be on the screen. `min` and `max` are the positions of the bubble's edges.
-  const auto getOffset = [](float min, float max, float halfCanvasLength) -> float {
+  const auto getOffsetIntoCanvas = [](float min, float max, float halfCanvasLength) -> float {
     if (min < -halfCanvasLength) return -halfCanvasLength - min;
     if (max > halfCanvasLength) return halfCanvasLength - max;
     return 0;
   };
   const Vec2 halfCanvas = Canvas::Size() / 2;
-  const Vec2 offset{getOffset(area.min.x, area.max.x, halfCanvas.x), getOffset(area.min.y, area.max.y, halfCanvas.y)};
-  body.SetPosition(body.position + offset);
+  const Vec2 offset{getOffsetIntoCanvas(area.min.x, area.max.x, halfCanvas.x),
+                    getOffsetIntoCanvas(area.min.y, area.max.y, halfCanvas.y)};
+  bubble.SetPosition(bubble.position + offset);
 }
 
 void UIPopup_CurrencyBubble::Initialize() {
@@ -81,9 +82,10 @@ void UIPopup_CurrencyBubbleList::OnEnter(Handle<Object> owner, Vec2 position, Re
   PlaceBubble(owner, position);
 }
 
-void ShowCurrencyBubble(Object& owner, const Object& picture, CurrencyType type) {
+void ShowCurrencyBubble(Object& owner, const Object& explainedWidget, CurrencyType type) {
   const std::string title = Translate("CurrencyName_" + Name(type));
   const std::string desc = Translate("CurrencyDesc_" + Name(type));
   if (!title.empty() && !desc.empty())
-    UIPopup_CurrencyBubbleDesc::Open(&owner, picture.WorldPosition(), title, desc, SpriteManager::GetSprite(type));
+    UIPopup_CurrencyBubbleDesc::Open(&owner, explainedWidget.WorldPosition(), title, desc,
+                                     SpriteManager::GetSprite(type));
 }

@@ -7,8 +7,8 @@
 #include "tables/table.h"
 #include "ui/frame/popup.h"
 
-// Moves the body of a bubble onto the screen. The bubble's tail doesn't move, so it must not be a child of the body.
-void MoveIntoCanvas(Box& body);
+// Moves a bubble onto the screen. The bubble's tail doesn't move, so it must not be a child of `bubble`.
+void MoveIntoCanvas(Box& bubble);
 
 class UIPopup_CurrencyBubble : public IUIPopup {
  public:
@@ -49,5 +49,5 @@ class UIPopup_CurrencyBubbleList : public UIPopup<UIPopup_CurrencyBubbleList, UI
   WIDGET(Label, txt_Title)
 };
 
-// Explains the currency in a bubble above `picture`. Does nothing if there is no text for this currency.
-void ShowCurrencyBubble(Object& owner, const Object& picture, CurrencyType type);
+// Explains the currency in a bubble above `explainedWidget`. Does nothing if there is no text for this currency.
+void ShowCurrencyBubble(Object& owner, const Object& explainedWidget, CurrencyType type);

@@ -57,7 +57,7 @@ class AffordableSkin : public Component {
 COMPONENT(AffordableSkin)
 }  // namespace
 
-void SetEnabledLook(Object& button, bool canPay) {
+void SetAffordableStyle(Object& button, bool canPay) {
   AffordableSkin* skin = button.Get<AffordableSkin>();
   if (!skin && !canPay) skin = &button.Add<AffordableSkin>();
   if (skin) skin->Show(canPay);
@@ -66,33 +66,34 @@ void SetEnabledLook(Object& button, bool canPay) {
 void UICost::Show(CurrencyType type, const BigInteger& needed) {
   if (type == CurrencyType::Free) return ShowFree();
   if (needed <= 0) return Hide();
-  KeepUpToDate(type, [this, type, needed] {
+  RunNowAndOnAmountChange(type, [this, type, needed] {
     const UserResourceData& resources = UserDataManager::UserResourceData;
     const BigInteger owned = resources.GetCurrency(type);
     const bool isAboveShownMaximum = maxShown > 0 && owned > maxShown;
     const std::string ownedText = isAboveShownMaximum ? std::to_string(maxShown) + "+" : GetMoneyString(owned, type);
-    SetContent(type, FormatText(pattern, ownedText, GetMoneyString(needed, type)),
-               resources.CheckCurrencyBalance(type, needed));
+    ShowIconAndText(type, FormatText(pattern, ownedText, GetMoneyString(needed, type)),
+                    resources.CheckCurrencyBalance(type, needed));
   });
 }
 
 void UICost::ShowCards(int owned, int needed) {
   amountSubscription_.End();
-  SetContent(CurrencyType::Hero, FormatText(pattern, owned, needed), owned >= needed);
+  ShowIconAndText(CurrencyType::Hero, FormatText(pattern, owned, needed), owned >= needed);
 }
 
 void UICost::ShowRemainingEntries(StageType dungeon) {
   const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
-  KeepUpToDate(ticket, [this, dungeon, ticket] {
+  RunNowAndOnAmountChange(ticket, [this, dungeon, ticket] {
     const GameConfigManager& config = *GameConfigManager::Instance();
     const BigInteger tickets = UserDataManager::UserResourceData.GetCurrency(ticket);
     const int remainingAdverts = UserDataManager::GetDungeonAdsCount(dungeon);
     const bool hasTickets = tickets > 0, hasAdverts = remainingAdverts > 0;
     if (!hasTickets && hasAdverts)
-      SetContent(CurrencyType::Ad, FormatText(pattern, remainingAdverts, config.DungeonAdsRefillMaxCount), hasAdverts);
+      ShowIconAndText(CurrencyType::Ad, FormatText(pattern, remainingAdverts, config.DungeonAdsRefillMaxCount),
+                      hasAdverts);
     else
-      SetContent(ticket, FormatText(pattern, GetMoneyString(tickets, ticket), config.DungeonTicketRefillMaxCount),
-                 hasTickets);
+      ShowIconAndText(ticket, FormatText(pattern, GetMoneyString(tickets, ticket), config.DungeonTicketRefillMaxCount),
+                      hasTickets);
     // The player can also enter the tower with energy. So if he has no tickets, a tap on the price explains energy.
     if (!hasTickets && dungeon == StageType::Dungeon_InfinityTower) tooltipCurrency_ = CurrencyType::Energy;
   });
@@ -100,48 +101,48 @@ void UICost::ShowRemainingEntries(StageType dungeon) {
 
 void UICost::ShowFree() {
   amountSubscription_.End();
-  SetContent(CurrencyType::None, Translate("Desc_Free"), true);
+  ShowIconAndText(CurrencyType::None, Translate("Desc_Free"), true);
 }
 
 void UICost::Hide() {
   amountSubscription_.End();
-  isEnough_ = true;  // a hidden price doesn't disable the button
-  UpdateButton();
+  isAffordable_ = true;  // a hidden price doesn't disable the button
+  UpdateButtonStyle();
   Owner().SetActive(false);
 }
 
-void UICost::KeepUpToDate(CurrencyType type, std::function<void()> showCost) {
+void UICost::RunNowAndOnAmountChange(CurrencyType type, std::function<void()> showCost) {
   showCost();
   amountSubscription_ = UserResourceManager::OnRefreshResource(type).Listen([this, showCost = std::move(showCost)] {
     if (!IsDestroyed()) showCost();  // objects that were destroyed in this frame still receive signals
   });
 }
 
-void UICost::SetContent(CurrencyType currency, std::string_view text, bool isEnough) {
+void UICost::ShowIconAndText(CurrencyType currency, std::string_view text, bool isAffordable) {
   tooltipCurrency_ = currency;
-  isEnough_ = isEnough;
+  isAffordable_ = isAffordable;
   Owner().SetActive(true);
   img_Currency->Owner().SetActive(currency != CurrencyType::None);
   if (currency != CurrencyType::None) img_Currency->SetPicture(SpriteManager::GetSprite(currency));
   txt_Currency->SetText(text);
-  txt_Currency->tint = isEnough ? enough : missing;
-  UpdateButton();
+  txt_Currency->tint = isAffordable ? enough : missing;
+  UpdateButtonStyle();
 }
 
-void UICost::UpdateButton() {
+void UICost::UpdateButtonStyle() {
   Button* button = Owner().GetInParents<Button>();
   const Image* image = button ? button->Owner().Get<Image>() : nullptr;
   const bool isOnButton = image && image->picture.starts_with("ui/button");
   const bool isButtonDisabled = isOnButton && image->picture == "ui/button-off";
   if (!isOnButton || isButtonDisabled) return;
-  if (!isEnough_) txt_Currency->tint = SpriteManager::GetCurrencyColor(isEnough_);  // easier to read on cream
-  const auto canPayCost = [](const UICost* cost) { return cost->isEnough_ || !cost->Owner().IsActive(); };
+  if (!isAffordable_) txt_Currency->tint = SpriteManager::GetCurrencyColor(isAffordable_);  // easier to read on cream
+  const auto canPayCost = [](const UICost* cost) { return cost->isAffordable_ || !cost->Owner().IsActive(); };
   const std::vector<UICost*> costsOnButton = button->Owner().GetAllInTree<UICost>(true);
-  SetEnabledLook(button->Owner(), std::ranges::all_of(costsOnButton, canPayCost));
+  SetAffordableStyle(button->Owner(), std::ranges::all_of(costsOnButton, canPayCost));
 }
 
 void UICost::ShakeIfTooExpensive() {
-  if (Owner().IsActive() && !isEnough_) PlayErrorShake(Owner());
+  if (Owner().IsActive() && !isAffordable_) PlayErrorShake(Owner());
 }
 
 void UICost::OnClick_Currency() {

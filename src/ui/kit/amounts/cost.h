@@ -20,7 +20,7 @@
 
 // Makes a button cream-coloured if the player can't pay, or restores its normal colour. Buttons with a UICost don't
 // need this function.
-void SetEnabledLook(Object& button, bool canPay);
+void SetAffordableStyle(Object& button, bool canPay);
 
 class UICost : public UIPart {
  public:
@@ -31,7 +31,7 @@ class UICost : public UIPart {
   void ShowRemainingEntries(StageType dungeon);
   void ShowFree();
   void Hide();
-  bool IsEnough() const { return isEnough_; }
+  bool IsAffordable() const { return isAffordable_; }
   void ShakeIfTooExpensive();
 
   std::string pattern = "{0}/{1}";  // {0} is the owned amount, {1} the needed one; "{1}" shows only the price
@@ -41,14 +41,14 @@ class UICost : public UIPart {
 
  private:
   // Calls `showCost` now, and again whenever the player's amount of the currency `type` changes.
-  void KeepUpToDate(CurrencyType type, std::function<void()> showCost);
-  void SetContent(CurrencyType currency, std::string_view text, bool isEnough);
-  void UpdateButton();
+  void RunNowAndOnAmountChange(CurrencyType type, std::function<void()> showCost);
+  void ShowIconAndText(CurrencyType currency, std::string_view text, bool isAffordable);
+  void UpdateButtonStyle();
   void OnClick_Currency();
   WIDGET(Image, img_Currency)
   WIDGET(Label, txt_Currency)
   CLICKS(OnClick_Currency)
   CurrencyType tooltipCurrency_ = CurrencyType::None;  // the currency that a tap explains
-  bool isEnough_ = true;
+  bool isAffordable_ = true;
   Subscription amountSubscription_;
 };

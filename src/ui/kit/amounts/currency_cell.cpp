@@ -23,10 +23,10 @@ std::string TranslateIfLoaded(const std::string& key) {
 // Converts an amount as it is written in the tables, such as "100k", to "100,000".
 std::string FormatWithCommas(const std::string& amount) {
   constexpr int digitsPerGroup = 3;
-  std::string number = ParseAmount(amount).ToString();
-  for (int position = int(number.size()) - digitsPerGroup; position > 0; position -= digitsPerGroup)
-    number.insert(size_t(position), ",");
-  return number;
+  std::string digits = ParseAmount(amount).ToString();
+  for (int commaIndex = int(digits.size()) - digitsPerGroup; commaIndex > 0; commaIndex -= digitsPerGroup)
+    digits.insert(size_t(commaIndex), ",");
+  return digits;
 }
 }  // namespace
 
@@ -74,16 +74,17 @@ std::string GetRewardCountText(CurrencyType type, const BigInteger& value) {
 }
 
 void UICurrency::UpdateData(std::optional<UICurrencyItemData> data) {
-  data_ = std::move(data);
+  updatedCurrency_ = std::move(data);
   Refresh();
 }
 
 void UICurrency::Refresh() {
   amountSubscription_.End();
-  if (!data_) return;
-  amountSubscription_ =
-      UserResourceManager::OnRefreshResource(data_->CurrencyType).Listen([this] { SetCurrency(*data_); });
-  SetCurrency(*data_);
+  if (!updatedCurrency_) return;
+  amountSubscription_ = UserResourceManager::OnRefreshResource(updatedCurrency_->CurrencyType).Listen([this] {
+    SetCurrency(*updatedCurrency_);
+  });
+  SetCurrency(*updatedCurrency_);
 }
 
 void UICurrency::SetCurrency(CurrencyType type, const BigInteger& value, const std::string& countText) {
@@ -98,18 +99,18 @@ void UICurrency::SetCurrency(CurrencyType type, const BigInteger& value, const s
   img_Currency->SetPicture(GetRewardPicture(type, value));
   const CharacterData* hero = FindRewardedHero(type, value);
   const TableRelicItemData* relic = FindRewardedRelic(type, value);
-  title_ = hero ? hero->Name() : relic ? relic->Name() : TranslateIfLoaded("CurrencyName_" + Name(type));
+  bubbleTitle_ = hero ? hero->Name() : relic ? relic->Name() : TranslateIfLoaded("CurrencyName_" + Name(type));
 
   const bool isFrame = type == CurrencyType::ProfileFrame;
   if (isFrame || type == CurrencyType::ProfileNameEffect) {
     const Table_Profile* table = Table_Profile::Instance();
     const int index = value.ToInt();
-    desc_ = !table ? ""
-                   : GetUnlockText(isFrame ? table->GetTableProfileFrameData(index)
-                                           : table->GetTableProfileNameData(index));
+    bubbleDesc_ = !table ? ""
+                         : GetUnlockText(isFrame ? table->GetTableProfileFrameData(index)
+                                                 : table->GetTableProfileNameData(index));
     return;
   }
-  desc_ = TranslateIfLoaded("CurrencyDesc_" + Name(type));
+  bubbleDesc_ = TranslateIfLoaded("CurrencyDesc_" + Name(type));
   if (type == CurrencyType::RemoveAds) return;
   const bool isRiftStone = type == CurrencyType::RiftStone;
   if (isRiftStone) showText(txt_Label, countText);
@@ -117,8 +118,8 @@ void UICurrency::SetCurrency(CurrencyType type, const BigInteger& value, const s
 }
 
 void UICurrency::OnClick_Currency() {
-  if (title_.empty() || desc_.empty()) return;
+  if (bubbleTitle_.empty() || bubbleDesc_.empty()) return;
   const Object& explainedObject = bubblePopupTarget ? *bubblePopupTarget : Owner();
-  UIPopup_CurrencyBubbleDesc::Open(&Owner(), explainedObject.WorldPosition(), title_, desc_,
+  UIPopup_CurrencyBubbleDesc::Open(&Owner(), explainedObject.WorldPosition(), bubbleTitle_, bubbleDesc_,
                                    img_Currency ? img_Currency->picture : std::string(), isBubbleBelow);
 }

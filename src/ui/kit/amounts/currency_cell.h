@@ -42,7 +42,7 @@ class UICurrency : public UIPart {
   FIELDS(isBubbleBelow)
 
  protected:
-  std::optional<UICurrencyItemData> data_;
+  std::optional<UICurrencyItemData> updatedCurrency_;
 
  private:
   OPTIONAL_WIDGET(Image, img_Currency)
@@ -50,6 +50,6 @@ class UICurrency : public UIPart {
   OPTIONAL_WIDGET(Label, txt_Label)
   OPTIONAL_WIDGET(Object, bubblePopupTarget)
   CLICKS(OnClick_Currency)
-  std::string title_, desc_;  // texts of the bubble
+  std::string bubbleTitle_, bubbleDesc_;  // texts of the bubble
   Subscription amountSubscription_;
 };

@@ -34,8 +34,8 @@ void GaugeFillAnimation::SetTarget(float target, bool isImmediate) {
     SetEnabled(false);
     return ShowValue();
   }
-  const float maxRiseAtSpeed = speed * lerpingTime;
-  const bool isSpeedTooSlow = target - PrevFillAmount > maxRiseAtSpeed;
+  const float maxRiseInLerpingTime = speed * lerpingTime;
+  const bool isSpeedTooSlow = target - PrevFillAmount > maxRiseInLerpingTime;
   mustFinishInLerpingTime_ = isSpeedTooSlow && isDurationLimited_;
   startValue_ = PrevFillAmount;
   elapsedSeconds_ = 0;
@@ -64,7 +64,7 @@ void SliderFillAnimation::SetFillAmount(float ratio) {
 void UITextLerp::Initialize(CurrencyType currencyType, std::string format) {
   currencyType_ = currencyType;
   format_ = std::move(format);
-  SetValue(target_, withoutAnimation);
+  SetValue(targetAmount_, withoutAnimation);
 }
 
 void UITextLerp::SetText(const BigInteger& amount) {
@@ -73,28 +73,29 @@ void UITextLerp::SetText(const BigInteger& amount) {
     label->SetText(FormatText(format_, Function::MoneyFormatter::GetMoneyString(amount, currencyType_)));
 }
 
-void UITextLerp::SetValue(const BigInteger& target, bool isImmediate) {
-  target_ = target;
-  const bool isBelowLastStart = target < startAmount_;
-  if (!isImmediate && !isBelowLastStart) {
+void UITextLerp::SetValue(const BigInteger& targetAmount, bool isImmediate) {
+  targetAmount_ = targetAmount;
+  const bool isBelowLastStartAmount = targetAmount < startAmount_;
+  if (!isImmediate && !isBelowLastStartAmount) {
     startAmount_ = shownAmount_;
-    const BigInteger difference = shownAmount_ > target ? shownAmount_ - target : target - shownAmount_;
+    const BigInteger difference =
+        shownAmount_ > targetAmount ? shownAmount_ - targetAmount : targetAmount - shownAmount_;
     if (difference > 1) {
       constexpr float minSeconds = 0.1f, secondsPerUnit = 0.04f, maxSeconds = 0.5f;
       elapsedSeconds_ = 0;
-      duration_ = difference >= 10 ? maxSeconds : minSeconds + secondsPerUnit * difference.ToFloat();
+      animationSeconds_ = difference >= 10 ? maxSeconds : minSeconds + secondsPerUnit * difference.ToFloat();
       return SetEnabled(true);
     }
   }
-  startAmount_ = target;
+  startAmount_ = targetAmount;
   SetEnabled(false);
-  SetText(target);
+  SetText(targetAmount);
 }
 
 void UITextLerp::Frame(float seconds) {
-  if (elapsedSeconds_ >= duration_) return SetEnabled(false);
+  if (elapsedSeconds_ >= animationSeconds_) return SetEnabled(false);
   elapsedSeconds_ += seconds;
-  const bool hasEnded = elapsedSeconds_ >= duration_;
-  const int percent = hasEnded ? 100 : std::min(100, Function::RoundToInt(elapsedSeconds_ / duration_ * 100));
-  SetText(Function::MoneyFormatter::Lerp(startAmount_, target_, percent));
+  const bool hasEnded = elapsedSeconds_ >= animationSeconds_;
+  const int percent = hasEnded ? 100 : std::min(100, Function::RoundToInt(elapsedSeconds_ / animationSeconds_ * 100));
+  SetText(Function::MoneyFormatter::Lerp(startAmount_, targetAmount_, percent));
 }

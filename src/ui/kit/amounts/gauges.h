@@ -66,6 +66,6 @@ class UITextLerp : public Component {
   CurrencyType currencyType_ = CurrencyType::None;
   std::string format_ = "{0}";
   BigInteger shownAmount_;
-  BigInteger startAmount_, target_;  // the first and the last amount of the animation
-  float elapsedSeconds_ = 0, duration_ = 0;
+  BigInteger startAmount_, targetAmount_;  // the first and the last amount of the animation
+  float elapsedSeconds_ = 0, animationSeconds_ = 0;
 };

@@ -38,7 +38,7 @@ std::string FormatTimeLeft(int seconds, std::string_view format) {
 
 void UITimeLeft::CountDownTo(int endTime) {
   endTime_ = std::max(endTime, 0);
-  isRunning_ = true;
+  isCountingDown_ = true;
   UpdateText();
 }
 
@@ -48,10 +48,10 @@ void UITimeLeft::UpdateText() {
 }
 
 void UITimeLeft::Frame(float) {
-  if (!isRunning_) return;
+  if (!isCountingDown_) return;
   const int secondsLeft = endTime_ - TimeManager::GetCurrentTime(utc);
   if (secondsLeft != shownSeconds_) UpdateText();
   if (secondsLeft > 0) return;
-  isRunning_ = false;  // must be set before Emit, because a listener may start the next countdown
+  isCountingDown_ = false;  // must be set before Emit, because a listener may start the next countdown
   ended.Emit();
 }

@@ -29,5 +29,5 @@ class UITimeLeft : public UIPart {
  private:
   void UpdateText();
   int endTime_ = 0, shownSeconds_ = -1;
-  bool isRunning_ = false;
+  bool isCountingDown_ = false;
 };

@@ -3,8 +3,8 @@
 COMPONENT(UIValueChange)
 
 // If there is no next value, txt_Next shows the present value, because txt_Next has the larger font.
-void UIValueChange::Show(std::string_view current, std::string_view next) {
-  go_Next->SetActive(!next.empty());
-  txt_Now->SetText(current);
-  txt_Next->SetText(next.empty() ? current : next);
+void UIValueChange::Show(std::string_view currentText, std::string_view nextText) {
+  go_Next->SetActive(!nextText.empty());
+  txt_Now->SetText(currentText);
+  txt_Next->SetText(nextText.empty() ? currentText : nextText);
 }

@@ -1,4 +1,4 @@
-// Shows a value and its next value: "Power 980 > 1040". If `next` is empty, it shows only the present value.
+// Shows a value and its next value: "Power 980 > 1040". If `nextText` is empty, it shows only the present value.
 //
 //   {"use": "layouts/kit/change", "name": "Power", "parts": {"txt_Title": {"Label": {"key": "Label_Power"}}}}
 //   Power->Show("980", "1040");
@@ -8,7 +8,7 @@
 
 class UIValueChange : public UIPart {
  public:
-  void Show(std::string_view current, std::string_view next = {});
+  void Show(std::string_view currentText, std::string_view nextText = {});
 
  private:
   WIDGET(Label, txt_Now)

@@ -2,19 +2,19 @@
 
 COMPONENT(UIAbilityRow)
 
-void UIAbilityRow::Show(int step, std::string_view text, AbilityState state) {
+void UIAbilityRow::Show(int unlockStep, std::string_view text, AbilityState state) {
   img_Step->SetPicture(state == AbilityState::Locked ? "ui/level-star-off" : "ui/level-star");
-  txt_Step->SetText(std::to_string(step));
-  ShowState(text, state);
+  txt_Step->SetText(std::to_string(unlockStep));
+  ShowTextAndState(text, state);
 }
 
-void UIAbilityRow::Show(Tier tier, std::string_view text, AbilityState state) {
-  img_Step->SetPicture("icon/Tier_" + Name(tier));
+void UIAbilityRow::Show(Tier unlockTier, std::string_view text, AbilityState state) {
+  img_Step->SetPicture("icon/Tier_" + Name(unlockTier));
   txt_Step->SetText("");
-  ShowState(text, state);
+  ShowTextAndState(text, state);
 }
 
-void UIAbilityRow::ShowState(std::string_view text, AbilityState state) {
+void UIAbilityRow::ShowTextAndState(std::string_view text, AbilityState state) {
   const bool isLocked = state == AbilityState::Locked, isNew = state == AbilityState::New;
   Owner().SetActive(true);
   txt_Ability->SetText(text);

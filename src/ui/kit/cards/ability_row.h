@@ -10,12 +10,12 @@ enum class AbilityState : uint8_t { Locked, Open, New };
 
 class UIAbilityRow : public UIPart {
  public:
-  void Show(int step, std::string_view text,
+  void Show(int unlockStep, std::string_view text,
             AbilityState state);  // for an ability that a step unlocks; the step is a number on a star
-  void Show(Tier tier, std::string_view text, AbilityState state);  // for an ability that a tier unlocks
+  void Show(Tier unlockTier, std::string_view text, AbilityState state);  // for an ability that a tier unlocks
 
  private:
-  void ShowState(std::string_view text, AbilityState state);
+  void ShowTextAndState(std::string_view text, AbilityState state);
   WIDGET(Image, img_Step)
   WIDGET(Label, txt_Step)
   WIDGET(Label, txt_Ability)

@@ -8,7 +8,7 @@ class UIDeck : public UIPart {
  public:
   // `onclick` is called when the player taps a hero. If `onclick` is empty, a tap opens the popup with the hero's
   // details.
-  void Show(const UserHeroData::Deck& deck, const SlotParts& parts = {}, UIItem_Slot::TapCallback onclick = {});
+  void Show(const UserHeroData::Deck& deck, const SlotParts& visibleParts = {}, UIItem_Slot::TapCallback onclick = {});
 
  private:
   WIDGETS(UIItem_Slot_Hero, item_Heroes)

@@ -13,14 +13,15 @@ void UIGroupedList::Show(std::vector<Group> groups, ShowCell showCell) {
   const int cellsPerLine = columns > 0 ? columns : std::max(1, int((width + spacing) / (cellWidth + spacing)));
   for (int groupIndex = 0; groupIndex < int(groups_.size()); ++groupIndex) {
     const Group& group = groups_[size_t(groupIndex)];
-    const Line titleLine{.group = groupIndex};
+    const Line titleLine{.groupIndex = groupIndex};
     if (!group.title.empty() && group.count > 0) lines_.push_back(titleLine);
-    for (int firstCell = 0; firstCell < group.count; firstCell += cellsPerLine)
-      lines_.push_back({groupIndex, firstCell, std::min(cellsPerLine, group.count - firstCell)});
+    for (int firstCellIndex = 0; firstCellIndex < group.count; firstCellIndex += cellsPerLine)
+      lines_.push_back({groupIndex, firstCellIndex, std::min(cellsPerLine, group.count - firstCellIndex)});
   }
   Owner().Get<List>()->Show(
-      int(lines_.size()), [this](Object& lineObject, int index) { ShowLine(lineObject, lines_[size_t(index)]); },
-      [this](int index) { return lines_[size_t(index)].IsTitle() ? titleHeight : lineHeight; });
+      int(lines_.size()),
+      [this](Object& lineObject, int lineIndex) { ShowLine(lineObject, lines_[size_t(lineIndex)]); },
+      [this](int lineIndex) { return lines_[size_t(lineIndex)].IsTitle() ? titleHeight : lineHeight; });
 }
 
 void UIGroupedList::ShowLine(Object& lineObject, const Line& line) {
@@ -28,7 +29,7 @@ void UIGroupedList::ShowLine(Object& lineObject, const Line& line) {
   title.SetActive(line.IsTitle());
   cells.SetActive(!line.IsTitle());
   if (line.IsTitle()) {
-    const Group& group = groups_[size_t(line.group)];
+    const Group& group = groups_[size_t(line.groupIndex)];
     title.Find<Label>("txt_Title")->SetText(group.title);
     title.Find<Label>("txt_Note")->SetText(group.note);
     ApplyTierSkins(title, group.tier);
@@ -36,8 +37,8 @@ void UIGroupedList::ShowLine(Object& lineObject, const Line& line) {
   while (int(cells.Children().size()) < line.cellCount) CreateObject(cell, cells);
   for (int i = 0; i < int(cells.Children().size()); ++i) {
     Object& cellObject = *cells.Children()[size_t(i)];
-    const bool isUsed = i < line.cellCount;
-    cellObject.SetActive(isUsed);
-    if (isUsed) showCell_(cellObject, line.group, line.firstCell + i);
+    const bool isCellUsed = i < line.cellCount;
+    cellObject.SetActive(isCellUsed);
+    if (isCellUsed) showCell_(cellObject, line.groupIndex, line.firstCellIndex + i);
   }
 }

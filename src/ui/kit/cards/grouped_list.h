@@ -32,7 +32,7 @@ class UIGroupedList : public UIPart {
 
  private:
   struct Line {
-    int group = 0, firstCell = 0, cellCount = 0;
+    int groupIndex = 0, firstCellIndex = 0, cellCount = 0;
     bool IsTitle() const { return cellCount == 0; }
   };
   void ShowLine(Object& row, const Line& line);

@@ -28,9 +28,9 @@ constexpr bool visible = true, hidden = false;
 
 // ---- all slots ----
 
-void UIItem_Slot::Init(const SlotParts& parts, TapCallback onclick) {
-  SlotParts& shownParts = *this;
-  shownParts = parts;
+void UIItem_Slot::Init(const SlotParts& visibleParts, TapCallback onclick) {
+  SlotParts& ownParts = *this;
+  ownParts = visibleParts;
   onClickCallback_ = std::move(onclick);
   txt_Count->Owner().SetActive(false);
   Refresh();
@@ -83,18 +83,19 @@ void UIItem_Slot::OnClick_Slot() {
 
 // ---- heroes ----
 
-void UIItem_Slot_Hero::Initialize(::CharacterType characterType, const SlotParts& parts, TapCallback onclick) {
+void UIItem_Slot_Hero::Initialize(::CharacterType characterType, const SlotParts& visibleParts, TapCallback onclick) {
   CharacterType = characterType;
   SetEffect(hidden);
-  Init(parts, std::move(onclick));
+  Init(visibleParts, std::move(onclick));
   Clear();
   const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(characterType);
   if (!heroData) return;
   heroSubscription_ = PlayerDataChanged(PlayerTopic::Heroes).Listen([this] { needsRefresh_ = true; });
   if (!ActiveUpgradeNoti) return;
-  const auto refresh = [this] { RefreshUpgradeNoti(); };
-  goldSubscription_ = UserResourceManager::OnRefreshResource(::CurrencyType::Gold).Listen(refresh);
-  stoneSubscription_ = UserResourceManager::OnRefreshResource(Function::GetStoneType(heroData->Type)).Listen(refresh);
+  const auto refreshUpgradeNoti = [this] { RefreshUpgradeNoti(); };
+  goldSubscription_ = UserResourceManager::OnRefreshResource(::CurrencyType::Gold).Listen(refreshUpgradeNoti);
+  stoneSubscription_ =
+      UserResourceManager::OnRefreshResource(Function::GetStoneType(heroData->Type)).Listen(refreshUpgradeNoti);
 }
 
 void UIItem_Slot_Hero::Clear() {
@@ -168,12 +169,13 @@ void UIItem_Slot_Hero::Refresh() {
 
 // ---- a hero or a currency ----
 
-void UIItem_Slot_Hero_Currency::Initialize(::CharacterType characterType, const SlotParts& parts, TapCallback onclick) {
+void UIItem_Slot_Hero_Currency::Initialize(::CharacterType characterType, const SlotParts& visibleParts,
+                                           TapCallback onclick) {
   CurrencyType = ::CurrencyType::None;
   img_Icon->Owner().SetActive(true);
   img_Currency->Owner().SetActive(false);
   go_ChangeStone->SetActive(false);
-  UIItem_Slot_Hero::Initialize(characterType, parts, std::move(onclick));
+  UIItem_Slot_Hero::Initialize(characterType, visibleParts, std::move(onclick));
 }
 
 void UIItem_Slot_Hero_Currency::Initialize(::CurrencyType currencyType, bool isNew) {
@@ -267,11 +269,12 @@ RelicProgress::RelicProgress(const UserRelicInfo& relic) {
   ratio = table.GetRelicExpFillAmount(relic.Tier, relic.Lv, relic.Exp);
 }
 
-void UIItem_Slot_Relic::Initialize(int relicIdOrKey, bool isTableData, const SlotParts& parts, TapCallback onclick) {
+void UIItem_Slot_Relic::Initialize(int relicIdOrKey, bool isTableData, const SlotParts& visibleParts,
+                                   TapCallback onclick) {
   RelicID = relicIdOrKey;
   IsTableData = isTableData;
   SetEffect(hidden);
-  Init(parts, std::move(onclick));
+  Init(visibleParts, std::move(onclick));
 }
 
 void UIItem_Slot_Relic::SetEffect(bool isVisible) {

@@ -34,7 +34,7 @@ struct SlotParts {
 
 // Returns the usual SlotParts for a hero or relic that the player owns. If `showsDeckIcon` is true, an icon marks the
 // heroes and relics in the current deck.
-constexpr SlotParts GetPartsOfOwnedSlot(bool showsDeckIcon) {
+constexpr SlotParts GetVisiblePartsOfOwnedSlot(bool showsDeckIcon) {
   return {.ActiveEquiped = showsDeckIcon,
           .ActiveNoti = true,
           .ActiveLevel = true,
@@ -67,7 +67,7 @@ class UIItem_Slot : public UIPart, public SlotParts {
   void SetTextCount(int count);  // shows a count such as "x3" until the slot is initialized again
 
  protected:
-  void Init(const SlotParts& parts, TapCallback onclick);
+  void Init(const SlotParts& visibleParts, TapCallback onclick);
   void SetTier(Tier tier);                    // shows the icon and the frame of the tier
   void SetEffect(bool isVisible, Tier tier);  // shows or hides a glowing frame with particles
   void SetBottom();                           // shows or hides the background behind the stars and the progress bar
@@ -104,7 +104,7 @@ class UIItem_Slot_Hero : public UIItem_Slot {
   ::CharacterType CharacterType = ::CharacterType::None;  // None: the slot is empty
   int AwakeLevel = 0, InfusionLevel = 0;
 
-  void Initialize(::CharacterType characterType, const SlotParts& parts, TapCallback onclick = {});
+  void Initialize(::CharacterType characterType, const SlotParts& visibleParts, TapCallback onclick = {});
   void Refresh() override;
   // Stops updating the slot when the player's own heroes change. Must be called if the slot shows a hero of another
   // player.
@@ -134,7 +134,7 @@ class UIItem_Slot_Hero_Currency : public UIItem_Slot_Hero {
   ::CurrencyType CurrencyType = ::CurrencyType::None;  // None: the slot shows a hero
 
   using UIItem_Slot_Hero::SetEffect;
-  void Initialize(::CharacterType characterType, const SlotParts& parts, TapCallback onclick = {});
+  void Initialize(::CharacterType characterType, const SlotParts& visibleParts, TapCallback onclick = {});
   void Initialize(::CurrencyType currencyType, bool isNew);
   void Refresh() override;
   void SetEffect(bool isVisible) override;
@@ -164,7 +164,7 @@ class UIItem_Slot_Relic : public UIItem_Slot {
   bool IsTableData = false;  // true: RelicID is an id of the relic table; false: the key of an owned relic
   ::Tier Tier{};
 
-  void Initialize(int relicIdOrKey, bool isTableData, const SlotParts& parts, TapCallback onclick = {});
+  void Initialize(int relicIdOrKey, bool isTableData, const SlotParts& visibleParts, TapCallback onclick = {});
   void Refresh() override;
   void SetEffect(bool isVisible);
 

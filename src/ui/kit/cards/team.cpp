@@ -15,8 +15,8 @@ void UITeam::OnCreated() {
 }
 
 void UITeam::Refresh() {
-  constexpr int firstStep = 1;
+  constexpr int baseHeroStep = 1;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (FigureImage* figure = Owner().Find<FigureImage>("Hero" + std::to_string(slot)))
-      figure->SetFigure(SpriteManager::GetCharacterSprite(hero, firstStep));
+      figure->SetFigure(SpriteManager::GetCharacterSprite(hero, baseHeroStep));
 }

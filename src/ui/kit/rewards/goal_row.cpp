@@ -19,9 +19,9 @@ void UIGoalRow::OnCreated() {
   gauge->Initialize(0, 1, [this](float ratio) { ShowCount(ratio); });
 }
 
-void UIGoalRow::Show(const Goal& goal, std::function<void(Vec2)> claim, bool hasJustAdvanced) {
+void UIGoalRow::Show(const Goal& goal, std::function<void(Vec2)> claimReward, bool hasJustAdvanced) {
   goal_ = goal;
-  claim_ = std::move(claim);
+  claimReward_ = std::move(claimReward);
   img_Goal->SetPicture(goal.picture);
   txt_Title->SetText(goal.title);
   txt_Level->SetText(goal.step);
@@ -54,7 +54,7 @@ void UIGoalRow::ShowCount(float gaugeRatio) {
 }
 
 void UIGoalRow::OnClick_Claim() {
-  if (const std::function<void(Vec2)> claim = claim_) claim(go_Claim->WorldPosition());
+  if (const std::function<void(Vec2)> claimReward = claimReward_) claimReward(go_Claim->WorldPosition());
 }
 
 void UIGoalRow::OnClick_Currency() {
@@ -63,45 +63,47 @@ void UIGoalRow::OnClick_Currency() {
 
 // ---- the list ----
 
-void UIGoalList::Show(std::vector<int> ids, GetGoal getGoal, Claim claim) {
-  goalIds_ = std::move(ids);
+void UIGoalList::Show(std::vector<int> goalIds, GetGoal getGoal, Claim claimReward) {
+  goalIds_ = std::move(goalIds);
   getGoal_ = std::move(getGoal);
-  claim_ = std::move(claim);
-  const auto getSortPosition = [this](int id) {
-    const Goal goal = getGoal_(id);
-    return goal.IsReached() ? 0 : goal.isClaimed ? 2 : 1;
+  claimReward_ = std::move(claimReward);
+  enum SortPosition { claimable, unfinished, finished };
+  const auto getSortPosition = [this](int goalId) {
+    const Goal goal = getGoal_(goalId);
+    return goal.IsReached() ? claimable : goal.isClaimed ? finished : unfinished;
   };
   std::ranges::stable_sort(goalIds_, {}, getSortPosition);
-  Owner().Get<List>()->Show(int(goalIds_.size()), [this](Object& row, int index) { ShowRow(row, index); });
+  Owner().Get<List>()->Show(int(goalIds_.size()),
+                            [this](Object& rowObject, int rowIndex) { ShowRow(rowObject, rowIndex); });
 }
 
-void UIGoalList::ShowRow(Object& row, int index) {
-  const int id = goalIds_[size_t(index)];
-  const auto claim = [this, id](Vec2 position) { ClaimGoal(id, position); };
-  const bool hasJustAdvanced = id == advancedGoalId_;
-  row.Get<UIGoalRow>()->Show(getGoal_(id), claim, hasJustAdvanced);
+void UIGoalList::ShowRow(Object& rowObject, int rowIndex) {
+  const int goalId = goalIds_[size_t(rowIndex)];
+  const auto claimReward = [this, goalId](Vec2 rewardPosition) { ClaimGoal(goalId, rewardPosition); };
+  const bool hasJustAdvanced = goalId == advancedGoalId_;
+  rowObject.Get<UIGoalRow>()->Show(getGoal_(goalId), claimReward, hasJustAdvanced);
 }
 
 void UIGoalList::Refresh() {
-  const bool isRewardPopupOpen = idBeingClaimed_ != none;
+  const bool isRewardPopupOpen = goalIdBeingClaimed_ != noGoal;
   if (!isRewardPopupOpen) Owner().Get<List>()->Refresh();
 }
 
-void UIGoalList::ClaimGoal(int id, Vec2 position) {
-  const bool isRewardPopupOpen = idBeingClaimed_ != none;
+void UIGoalList::ClaimGoal(int goalId, Vec2 rewardPosition) {
+  const bool isRewardPopupOpen = goalIdBeingClaimed_ != noGoal;
   if (isRewardPopupOpen) return;
-  idBeingClaimed_ = id;
+  goalIdBeingClaimed_ = goalId;
   const Handle<UIGoalList> self = this;
-  const auto onConfirmed = [self, id] {
+  const auto onConfirmed = [self, goalId] {
     SoundManager::ActiveSound(SoundType::OutGame_Achieve);
     if (!self) return;
-    self->idBeingClaimed_ = none;
-    self->advancedGoalId_ = id;
+    self->goalIdBeingClaimed_ = noGoal;
+    self->advancedGoalId_ = goalId;
     self->Refresh();
-    self->advancedGoalId_ = none;
+    self->advancedGoalId_ = noGoal;
   };
-  const bool isClaimed = claim_(id, position, onConfirmed);
+  const bool isClaimed = claimReward_(goalId, rewardPosition, onConfirmed);
   if (isClaimed) return;
-  idBeingClaimed_ = none;
+  goalIdBeingClaimed_ = noGoal;
   Refresh();
 }

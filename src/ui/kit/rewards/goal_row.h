@@ -28,10 +28,10 @@ struct Goal {
 
 class UIGoalRow : public UIPart {
  public:
-  // `claim` is called when the player taps the reward. Its parameter is the position of the reward on the canvas.
+  // `claimReward` is called when the player taps the reward. Its parameter is the position of the reward on the canvas.
   // `isNextStep` is true if the player has just claimed the previous step of this goal. The progress bar then rises
   // from 0.
-  void Show(const Goal& goal, std::function<void(Vec2 position)> claim, bool hasJustAdvanced = false);
+  void Show(const Goal& goal, std::function<void(Vec2 rewardPosition)> claimReward, bool hasJustAdvanced = false);
 
  protected:
   void OnCreated() override;
@@ -52,25 +52,25 @@ class UIGoalRow : public UIPart {
   WIDGETS(Label, txt_RewardCounts)
   CLICKS(OnClick_Claim, OnClick_Currency)
   Goal goal_;
-  std::function<void(Vec2)> claim_;
+  std::function<void(Vec2)> claimReward_;
 };
 
 class UIGoalList : public Component {
  public:
-  using GetGoal = std::function<Goal(int id)>;
-  // A function that claims the reward of the goal `id`, and returns false if that fails. It must call `onConfirmed`
+  using GetGoal = std::function<Goal(int goalId)>;
+  // A function that claims the reward of the goal `goalId`, and returns false if that fails. It must call `onConfirmed`
   // when the player closes the popup with the reward.
-  using Claim = std::function<bool(int id, Vec2 position, std::function<void()> onConfirmed)>;
-  void Show(std::vector<int> ids, GetGoal getGoal, Claim claim);
+  using Claim = std::function<bool(int goalId, Vec2 rewardPosition, std::function<void()> onConfirmed)>;
+  void Show(std::vector<int> goalIds, GetGoal getGoal, Claim claimReward);
   void Refresh();  // does nothing while the popup that shows a claimed reward is open
 
  private:
-  static constexpr int none = -1;
-  void ClaimGoal(int id, Vec2 position);
-  void ShowRow(Object& row, int index);
+  static constexpr int noGoal = -1;
+  void ClaimGoal(int goalId, Vec2 rewardPosition);
+  void ShowRow(Object& rowObject, int rowIndex);
   std::vector<int> goalIds_;
   GetGoal getGoal_;
-  Claim claim_;
-  int idBeingClaimed_ = none;  // the goal whose reward popup is open
-  int advancedGoalId_ = none;  // the goal whose progress bar rises from 0 at the next Refresh
+  Claim claimReward_;
+  int goalIdBeingClaimed_ = noGoal;  // the goal whose reward popup is open
+  int advancedGoalId_ = noGoal;      // the goal whose progress bar rises from 0 at the next Refresh
 };

@@ -20,11 +20,11 @@
 COMPONENT(UIItem_RewardGrid)
 COMPONENT(UIItem_Currency_RewardReceive)
 
-bool ShowDoubleRewardIcons(const Object& button, const std::vector<CurrencyType>& types) {
+bool TryShowDoubleRewardIcons(const Object& button, const std::vector<CurrencyType>& rewardTypes) {
   std::string icons;
-  if (const auto stone = std::ranges::find_if(types, Function::IsStone); stone != types.end())
+  if (const auto stone = std::ranges::find_if(rewardTypes, Function::IsStone); stone != rewardTypes.end())
     icons = "<sprite=" + SpriteManager::GetSprite(*stone) + ">";
-  if (std::ranges::any_of(types, Function::IsIngredient)) icons += "<sprite=icon/Ingredient>";
+  if (std::ranges::any_of(rewardTypes, Function::IsIngredient)) icons += "<sprite=icon/Ingredient>";
   button.Find<Label>("RewardRow")->SetText("<size=66>" + icons + "</size> x2");
   return !icons.empty();
 }
@@ -33,11 +33,11 @@ void UIItem_RewardGrid::Initialize(std::string eventName, bool mergesHeroes, boo
   eventName_ = std::move(eventName);
   mergesHeroes_ = mergesHeroes;
   mergesRelics_ = mergesRelics;
-  isDoubled_ = false;
+  areIngredientsDoubled_ = false;
   rewards_.clear();
   delayedRewards_.clear();
-  cells_.clear();
-  rowOfCell_.clear();
+  currencyCells_.clear();
+  rowsByCellIndex_.clear();
   cellCount_ = 0;
   for (Object* row : std::vector(content->Owner().Children())) row->Destroy();
 }
@@ -75,15 +75,15 @@ struct CellOrder {
 };
 
 // Copies of a hero that is already fully awakened have no use. They are replaced with soul stones.
-RewardLists ReplaceSpareHeroes(RewardLists rewards) {
+RewardLists ReplaceFullyAwakeHeroes(RewardLists rewards) {
   std::map<CurrencyType, int> soulStones;
   for (auto& [type, idsOrAmounts] : rewards) {
     if (!Function::IsHero(type)) continue;
     std::erase_if(idsOrAmounts, [&](const BigInteger& id) {
       const CharacterData* hero = Table_Character::Instance()->GetCharacterData(CharacterType(id.ToInt()));
-      const bool isSpare = hero && UserDataManager::UserHeroData.IsFullyAwake(hero->CharacterType);
-      if (isSpare) ++soulStones[Function::GetHeroPice(hero->Tier)];
-      return isSpare;
+      const bool isFullyAwake = hero && UserDataManager::UserHeroData.IsFullyAwake(hero->CharacterType);
+      if (isFullyAwake) ++soulStones[Function::GetHeroPice(hero->Tier)];
+      return isFullyAwake;
     });
   }
   for (const auto& [soulStone, count] : soulStones) rewards[soulStone].push_back(count);
@@ -101,7 +101,7 @@ bool UIItem_RewardGrid::AreEqualItemsMerged(CurrencyType type) const {
 }
 
 float UIItem_RewardGrid::Show() {
-  const RewardLists rewards = ReplaceSpareHeroes(rewards_);
+  const RewardLists rewards = ReplaceFullyAwakeHeroes(rewards_);
   std::vector<CurrencyType> order(std::begin(CellOrder::displayOrder), std::end(CellOrder::displayOrder));
   for (const auto& [type, entries] : rewards)
     if (Function::IsIngredient(type)) order.push_back(type);
@@ -157,7 +157,7 @@ void UIItem_RewardGrid::MakeRows(int neededCells) {
     Box::Find(rowObject)->SetAnchor({});
     const bool hasExtraCell = rowIndex < neededCells % rowCount;
     const int cellsInRow = neededCells / rowCount + (hasExtraCell ? 1 : 0);
-    rowOfCell_.insert(rowOfCell_.end(), size_t(cellsInRow), &rowObject);
+    rowsByCellIndex_.insert(rowsByCellIndex_.end(), size_t(cellsInRow), &rowObject);
   }
 }
 
@@ -169,16 +169,16 @@ float UIItem_RewardGrid::GetNeededWidth() const {
   return widestRow + padding.min.x + padding.max.x;
 }
 
-// Adds cells for heroes or relics. If `areMerged` is true, copies of the same hero or relic share one cell.
+// Adds cells for heroes or relics. If `mergesEqualItems` is true, copies of the same hero or relic share one cell.
 template <class Slot, class InitializeSlot>
-void UIItem_RewardGrid::AddItemCells(const std::vector<BigInteger>& itemIds, bool areMerged, const std::string& layout,
-                                     InitializeSlot initializeSlot) {
+void UIItem_RewardGrid::AddItemCells(const std::vector<BigInteger>& itemIds, bool mergesEqualItems,
+                                     const std::string& layout, InitializeSlot initializeSlot) {
   for (const auto& [itemId, count] : CountItems(itemIds)) {
-    const int neededCells = areMerged ? 1 : count;
+    const int neededCells = mergesEqualItems ? 1 : count;
     for (int i = 0; i < neededCells; ++i) {
       Slot& slot = GetOrAddComponent<Slot>(AddCell(layout));
       initializeSlot(slot, itemId);
-      if (areMerged) slot.SetTextCount(count);
+      if (mergesEqualItems) slot.SetTextCount(count);
     }
   }
 }
@@ -192,7 +192,7 @@ void UIItem_RewardGrid::SetCurrency(CurrencyType type, const std::vector<BigInte
     } else {
       cell.SetCurrency(type, value, "");
     }
-    cells_[type].emplace_back(cell);
+    currencyCells_[type].emplace_back(cell);
   };
   if (AreEqualItemsMerged(type))
     for (const auto& [value, count] : CountItems(values)) addCurrencyCell(value, count);
@@ -201,7 +201,7 @@ void UIItem_RewardGrid::SetCurrency(CurrencyType type, const std::vector<BigInte
 }
 
 Object& UIItem_RewardGrid::AddCell(const std::string& layout) {
-  Object& wrapper = CreateObject(go_TweenScale, *rowOfCell_.at(size_t(cellCount_)));
+  Object& wrapper = CreateObject(go_TweenScale, *rowsByCellIndex_.at(size_t(cellCount_)));
   Object& cell = CreateObject(layout, wrapper);
   cell.SetIndex(0);  // behind the particles "Sparks"
   Box& wrapperBox = *Box::Find(wrapper);
@@ -227,7 +227,7 @@ Object& UIItem_RewardGrid::AddCell(const std::string& layout) {
   return cell;
 }
 
-bool SkipDelays(Object& object) {
+bool StartDelayedTweensNow(Object& object) {
   bool hasUnfinishedTween = false;
   for (Tween* tween : object.GetAllInTree<Tween>()) {
     const bool isUnfinished = tween->IsEnabled() && tween->onPlayType == TweenPlayType::Once;
@@ -263,14 +263,14 @@ void UIItem_RewardGrid::OnRewardEffect() {
 }
 
 void UIItem_RewardGrid::SetIngredientDoubleReward() {
-  const bool wasDoubled = std::exchange(isDoubled_, true);
+  const bool wasDoubled = std::exchange(areIngredientsDoubled_, true);
   if (wasDoubled) return;
   const DelayedRewards doubledRewards = UserResourceManager::OnIngredientDoubleReward(rewards_, eventName_);
   delayedRewards_.insert(delayedRewards_.end(), doubledRewards.begin(), doubledRewards.end());
   for (const auto& [type, entries] : rewards_) {
     const bool isTypeDoubled = Function::IsIngredient(type) || Function::IsStone(type);
     if (!isTypeDoubled) continue;
-    for (const Handle<UIItem_Currency_RewardReceive>& cell : cells_[type])
+    for (const Handle<UIItem_Currency_RewardReceive>& cell : currencyCells_[type])
       if (cell) cell->SetDoubleReward(true);
   }
 }
@@ -278,9 +278,9 @@ void UIItem_RewardGrid::SetIngredientDoubleReward() {
 // ---- taps ----
 
 void UIItem_RewardGrid::OnClick_Slot(UIItem_Slot& slot) {
-  constexpr bool hasArrows = false;
+  constexpr bool hasArrowButtons = false;
   if (const auto* hero = dynamic_cast<UIItem_Slot_Hero*>(&slot))
-    OpenPopup("UIPopup_HeroInfo", hero->CharacterType, hasArrows);
+    OpenPopup("UIPopup_HeroInfo", hero->CharacterType, hasArrowButtons);
   else if (const auto* relic = dynamic_cast<UIItem_Slot_Relic*>(&slot))
     OpenPopup("UIPopup_RelicInfo", relic->RelicID, relic->IsTableData);
 }

@@ -20,9 +20,9 @@
 
 class UIItem_Currency_RewardReceive;
 
-// Shows icons on the button for those rewards in `types` that can be doubled. Returns false if no reward can be
+// Shows icons on the button for those rewards in `rewardTypes` that can be doubled. Returns false if no reward can be
 // doubled.
-bool ShowDoubleRewardIcons(const Object& button, const std::vector<CurrencyType>& types);
+bool TryShowDoubleRewardIcons(const Object& button, const std::vector<CurrencyType>& rewardTypes);
 
 class UIItem_RewardGrid : public UIPart {
  public:
@@ -57,7 +57,7 @@ class UIItem_RewardGrid : public UIPart {
   // Returns whether copies of the same reward share one cell.
   bool AreEqualItemsMerged(CurrencyType type) const;
   template <class Slot, class InitializeSlot>
-  void AddItemCells(const std::vector<BigInteger>& itemIds, bool areMerged, const std::string& layout,
+  void AddItemCells(const std::vector<BigInteger>& itemIds, bool mergesEqualItems, const std::string& layout,
                     InitializeSlot initializeSlot);
   void SetCurrency(CurrencyType type, const std::vector<BigInteger>& values);
   void MakeRows(int neededCells);
@@ -67,18 +67,18 @@ class UIItem_RewardGrid : public UIPart {
   WIDGET(Box, content)
 
   std::string eventName_;
-  bool mergesHeroes_ = false, mergesRelics_ = false, isDoubled_ = false;
+  bool mergesHeroes_ = false, mergesRelics_ = false, areIngredientsDoubled_ = false;
   RewardLists rewards_;
   DelayedRewards delayedRewards_;  // rewards that the shown currencies don't include before OnRewardEffect
-  OrderedMap<CurrencyType, std::vector<Handle<UIItem_Currency_RewardReceive>>> cells_;
-  std::vector<Object*> rowOfCell_;
+  OrderedMap<CurrencyType, std::vector<Handle<UIItem_Currency_RewardReceive>>> currencyCells_;
+  std::vector<Object*> rowsByCellIndex_;
   int cellCount_ = 0;
   float cellScale_ = 1;
   float layoutWidth_ = -1;  // the width in the layout; 0: the grid is as wide as its rows; -1: not read yet
 };
 
 // Starts all delayed tweens of `object` and its children now. Returns false if all tweens had already ended.
-bool SkipDelays(Object& object);
+bool StartDelayedTweensNow(Object& object);
 
 // A cell for a currency. It can count up to the amount, and show that the amount was doubled.
 class UIItem_Currency_RewardReceive : public UICurrency {

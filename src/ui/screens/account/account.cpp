@@ -50,11 +50,11 @@ std::string GetAccountName(const SignInService& service) {
                                                   : service.account.name;
 }
 
-void OpenLogin(IUIPopup& popup) {
-  const std::function<void(int)> onSignedIn = [popup = Handle(popup)](int choice) {
-    if (popup) popup->Dismiss();
+void OpenLoginPopup(IUIPopup& popupToClose) {
+  const std::function<void(int)> onSignedIn = [popupToClose = Handle(popupToClose)](int loginChoice) {
+    if (popupToClose) popupToClose->Dismiss();
     UIPopup_NormalLoading::Open();
-    PlatformLoginManager::Instance()->CheckAccountLogin(LoginType(choice), [](SaveConflictResult result) {
+    PlatformLoginManager::Instance()->CheckAccountLogin(LoginType(loginChoice), [](SaveConflictResult result) {
       if (result == SaveConflictResult::OtherSaveLoaded) return SceneChanger::Get().ReloadGame();
       UIPopup_NormalLoading::CloseIfOpen();
       switch (result) {
@@ -104,17 +104,17 @@ void UIPopup_GameLogin::Login(LoginType type) {
 
 void UIPopup_GameLogin::OnLoginGuest() {
   if (isSigningIn_) return;
-  UIPopup_GeneralConfirm::Open(Translate("Desc_LoginGuestDesc"), [self = Handle(*this)](bool yes) {
-    if (!yes || !self) return;
+  UIPopup_GeneralConfirm::Open(Translate("Desc_LoginGuestDesc"), [self = Handle(*this)](bool isConfirmed) {
+    if (!isConfirmed || !self) return;
     LogLogin(guestLogin, self->popupType_);
     self->CloseWithChoice(guestLogin);
   });
 }
 
-void UIPopup_GameLogin::CloseWithChoice(int choice) {
-  const auto callback = std::move(onLoginChosen_);
+void UIPopup_GameLogin::CloseWithChoice(int loginChoice) {
+  const auto onLoginChosen = std::move(onLoginChosen_);
   Close();
-  if (callback) callback(choice);
+  if (onLoginChosen) onLoginChosen(loginChoice);
 }
 
 void UIPopup_GameLogin::OnClick_Privacy() { OpenPrivacyDialog(); }
@@ -146,7 +146,8 @@ void UIPopup_GameAccountDelete::OnEnter() {
 void UIPopup_GameAccountDelete::OnClick_Continue() { UIPopup_GameAccountDeleteConfirm::Open(); }
 
 void UIPopup_GameAccountDeleteConfirm::OnEnter() {
-  m_txt_Number->SetText(std::to_string(GetWorld().random.Int(100000, 999999)));
+  constexpr int minConfirmationNumber = 100000, maxConfirmationNumber = 999999;
+  m_txt_Number->SetText(std::to_string(GetWorld().random.Int(minConfirmationNumber, maxConfirmationNumber)));
   m_txt_Input->SetText("");
   m_txt_Input->filter = CleanPlayerName;
 }
@@ -156,12 +157,12 @@ void UIPopup_GameAccountDeleteConfirm::OnClick_Delete() {
     m_txt_Input->StartTyping();
     return PlayErrorShake(m_txt_Number->Owner());
   }
-  UIPopup_GeneralConfirm::Open(Translate("Desc_AccountDelete3"), [self = Handle(*this)](bool yes) {
-    if (yes && self) self->Start(self->Delete());
+  UIPopup_GeneralConfirm::Open(Translate("Desc_AccountDelete3"), [self = Handle(*this)](bool isConfirmed) {
+    if (isConfirmed && self) self->Start(self->DeleteAllDataAndReload());
   });
 }
 
-Routine UIPopup_GameAccountDeleteConfirm::Delete() {
+Routine UIPopup_GameAccountDeleteConfirm::DeleteAllDataAndReload() {
   constexpr float minLoadingTime = 1;  // seconds; otherwise the player wouldn't see the loading screen
   constexpr int maxLoadingTime = 60;   // seconds
   if (PlatformLoginManager::AreAccountsAvailable() && !Network::RequireConnection()) co_return;

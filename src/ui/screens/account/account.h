@@ -12,8 +12,8 @@ std::string GetAccountName(const SignInService& service);  // the name that the 
 // the web page with the privacy policy.
 void OpenPrivacyDialog();
 
-// Opens the popup for signing in. When the player has signed in, this function also closes `popup`.
-void OpenLogin(IUIPopup& popup);
+// Opens the popup for signing in. When the player has signed in, this function also closes `popupToClose`.
+void OpenLoginPopup(IUIPopup& popupToClose);
 
 // The popup for signing in. `callback` is called with the LoginType of the chosen service, or with 4 for a guest.
 class UIPopup_GameLogin : public UIPopup<UIPopup_GameLogin> {
@@ -52,7 +52,7 @@ class UIPopup_GameAccount : public UIPopup<UIPopup_GameAccount> {
  private:
   void OnCopyUserID();
   void OnClick_DeleteAccount();
-  void OnClick_Login() { OpenLogin(*this); }
+  void OnClick_Login() { OpenLoginPopup(*this); }
   WIDGET(Label, text_UserID)
   WIDGET(Object, State)
   WIDGET(Object, go_LoggedIn)
@@ -82,7 +82,7 @@ class UIPopup_GameAccountDeleteConfirm : public UIPopup<UIPopup_GameAccountDelet
 
  private:
   void OnClick_Delete();
-  Routine Delete();
+  Routine DeleteAllDataAndReload();
   WIDGET(Label, m_txt_Number)
   WIDGET(TextField, m_txt_Input)
   CLICKS(OnClick_Delete)

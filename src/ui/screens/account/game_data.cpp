@@ -15,7 +15,7 @@
 POPUP(UIPopup_GameData)
 
 namespace {
-constexpr int saveCooldown = 60;  // seconds
+constexpr int saveCooldownSeconds = 60;
 void ShowTranslatedToast(const char* text) { ShowToast(Translate(text)); }
 }  // namespace
 
@@ -35,13 +35,14 @@ void UIPopup_GameData::UpdateUI() {
 
 void UIPopup_GameData::SetSaveTimeText() {
   const std::optional<DateTime> saveTime = DateTime::Parse(UserDataSaveCloud::GetLastSaveTime());
+  constexpr bool utc = true;
   const int secondsSinceSave =
-      saveTime ? TimeManager::GetCurrentTime(false) - TimeManager::GetTimeFromDateTime(*saveTime) : saveCooldown;
+      saveTime ? TimeManager::GetCurrentTime(!utc) - TimeManager::GetTimeFromDateTime(*saveTime) : saveCooldownSeconds;
   const bool wasClockSetBack = secondsSinceSave < 0;
-  const bool isCoolingDown = !wasClockSetBack && secondsSinceSave < saveCooldown;
+  const bool isCoolingDown = !wasClockSetBack && secondsSinceSave < saveCooldownSeconds;
   buttonSave->SetActive(!isCoolingDown);
   buttonSaveWait->SetActive(isCoolingDown);
-  if (isCoolingDown) text_SaveTimeRemain->SetText(std::to_string(saveCooldown - secondsSinceSave));
+  if (isCoolingDown) text_SaveTimeRemain->SetText(std::to_string(saveCooldownSeconds - secondsSinceSave));
 }
 
 Routine UIPopup_GameData::Save() {
@@ -110,4 +111,4 @@ Routine UIPopup_GameData::Load() {
       .localSave = UserDataServer::DescribeLocalSave(), .otherSave = save, .canClose = true, .onChosen = onChosen});
 }
 
-void UIPopup_GameData::OnGameAccount() { OpenLogin(*this); }
+void UIPopup_GameData::OnGameAccount() { OpenLoginPopup(*this); }

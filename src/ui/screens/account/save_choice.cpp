@@ -65,7 +65,7 @@ void SaveChoicePopup::OnSelectServer() {
 }
 
 void SaveChoicePopup::ConfirmChoice(int chosenIndex, const std::string& question) {
-  UIPopup_GeneralConfirm::Open(question, [self = Handle(*this), chosenIndex](bool yes) {
-    if (yes && self) self->choice_.onChosen(chosenIndex);
+  UIPopup_GeneralConfirm::Open(question, [self = Handle(*this), chosenIndex](bool isConfirmed) {
+    if (isConfirmed && self) self->choice_.onChosen(chosenIndex);
   });
 }

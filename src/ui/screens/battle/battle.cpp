@@ -44,7 +44,7 @@ void UIInGame_HpController::Initialize() {
 }
 
 void UIInGame_HpController::OnEnter() {
-  SetDanger(false);
+  SetLowHpWarning(false);
   gaugeAnimation->SetTarget(1, withoutAnimation);
   ListenTo(Stage().Delegate->HpInfoChange,
            [this](float hp, float maxHp, float shield) { OnChangeHp(hp, maxHp, shield); });
@@ -55,7 +55,7 @@ void UIInGame_HpController::OnChangeHp(float hp, float maxHp, float shield) {
   if (shield < 1) shield = 0;          // would be shown as "+0"
   const float maxHpWithShield = maxHp + shield;
   if (maxHpWithShield <= 0) return;
-  SetDanger(hp < dangerRatio * maxHp);
+  SetLowHpWarning(hp < dangerRatio * maxHp);
   const bool isPaused = GetWorld().time.scale <= 0;
   gaugeAnimation->SetTarget(hp / maxHpWithShield, isPaused ? withoutAnimation : withAnimation);
   if (shield > 0) {
@@ -69,12 +69,12 @@ void UIInGame_HpController::OnChangeHp(float hp, float maxHp, float shield) {
   }
 }
 
-void UIInGame_HpController::SetDanger(bool isInDanger) {
-  if (go_Danger->IsActive() == isInDanger) return;
-  go_Danger->SetActive(isInDanger);
-  gaugeAnimation->gauge->SetPicture(isInDanger ? "ui/gauge-danger" : "ui/gauge-health");
+void UIInGame_HpController::SetLowHpWarning(bool isHpLow) {
+  if (go_Danger->IsActive() == isHpLow) return;
+  go_Danger->SetActive(isHpLow);
+  gaugeAnimation->gauge->SetPicture(isHpLow ? "ui/gauge-danger" : "ui/gauge-health");
   ani_Heart->JumpTo(0);
-  isInDanger ? ani_Heart->Play() : ani_Heart->Stop();
+  isHpLow ? ani_Heart->Play() : ani_Heart->Stop();
 }
 
 // ---- experience ----
@@ -112,10 +112,10 @@ void UIInGame_TimeController::OnChangeTime(float seconds) {
   for (Label* secondsLabel : timeText_Secs) secondsLabel->SetText(FormatText("{0:D2}", shownSeconds % 60));
   img_TimeProgress->fillRatio = Stage().Info ? std::clamp(seconds / float(Stage().Info->Time), 0.f, 1.f) : 0;
   constexpr int warningSeconds = 10;
-  SetTimeRunningOut(showsTimeLeft && shownSeconds <= warningSeconds);
+  SetTimeWarning(showsTimeLeft && shownSeconds <= warningSeconds);
 }
 
-void UIInGame_TimeController::SetTimeRunningOut(bool isTimeRunningOut) {
+void UIInGame_TimeController::SetTimeWarning(bool isTimeRunningOut) {
   if (isTimeRunningOut_ == isTimeRunningOut) return;
   isTimeRunningOut_ = isTimeRunningOut;
   constexpr Color red{216, 58, 40};
@@ -135,7 +135,7 @@ void UIInGame_NormalController::OnEnter() {
   img_Horde->SetPicture(SpriteManager::GetPortraitSprite(isIngredientDungeon ? MonsterType::Dungeon_GoblinChef
                                                                              : MonsterType::Normal_Slime_Green));
   InGameDelegateController& battleValues = *Stage().Delegate;
-  ListenTo(battleValues.KillCountInfoChange, [this](int killed) { OnChangeKillCount(killed); });
+  ListenTo(battleValues.KillCountInfoChange, [this](int killCount) { OnChangeKillCount(killCount); });
   ListenTo(battleValues.RushHourInfoChange,
            [this](float secondsLeft, float duration) { OnChangeRushHour(secondsLeft, duration); });
   ListenTo(battleValues.BoxTimerInfoChange, [this](float secondsLeft) { OnChangeBoxTimer(secondsLeft); });
@@ -240,7 +240,7 @@ void UIInGame::Refresh() {
   const bool isOver = InGameStage::Instance()->IsOver;
   const bool showsBosses = isBossHour_ || isBossDungeon;
   const bool isWallAttacked = !InGameStage::Instance()->IsResourceDungeon();
-  for (Object* part : go_Normal) part->SetActive(!showsBosses);
+  for (Object* widget : go_Normal) widget->SetActive(!showsBosses);
   go_Boss->SetActive(showsBosses);
   go_Clock->SetActive(!isClockStopped_);
   go_Line->SetActive(!isClockStopped_);
@@ -271,7 +271,7 @@ void UIInGame::SubscribeToBattle() {
            [&, this] { OpenChoice("UIPopup_SkillSelect", [&] { stage.Exp->ChooseOffer(firstOffer); }); });
   listenTo(events.boxOpened, [&, this] {
     OpenChoice(stage.Exp->GetOpenBox().isLucky ? "UIPopup_BoxReward_LuckyBox" : "UIPopup_BoxReward",
-               [&] { stage.Exp->GrantOpenBox(); });
+               [&] { stage.Exp->GrantAndCloseBox(); });
   });
   listenTo(events.reviveOffered,
            [&, this] { OpenChoice("UIPopup_UseItem_Revive", [&] { stage.Wall->DeclineRevive(); }); });

@@ -35,7 +35,7 @@ class UIInGame_HpController : public UIBattleController<UIInGame_HpController> {
 
  private:
   void OnChangeHp(float hp, float maxHp, float shield);
-  void SetDanger(bool isInDanger);
+  void SetLowHpWarning(bool isHpLow);
   WIDGET(Object, go_Danger)
   WIDGET(ClipPlayer, ani_Heart)
   WIDGET(GaugeFillAnimation, gaugeAnimation)
@@ -63,7 +63,7 @@ class UIInGame_TimeController : public UIBattleController<UIInGame_TimeControlle
 
  private:
   void OnChangeTime(float seconds);
-  void SetTimeRunningOut(bool isTimeRunningOut);
+  void SetTimeWarning(bool isTimeRunningOut);
   bool isTimeRunningOut_ = false;
   WIDGET(Image, img_TimeProgress)  // the part of the battle's time that has passed
   WIDGETS(Label, timeText_Mins)

@@ -22,8 +22,8 @@ COMPONENT(UIPopup_Item_DamageMeter_Item)
 std::string GetBattleName() {
   const BattleSetup& setup = InGameStage::Instance()->Setup;
   if (setup.stageType == StageType::Normal) return FormatText("{0}-{1}", setup.chapterNo, setup.stageNo);
-  const char* key = setup.stageType == StageType::Dungeon_InfinityTower ? "Desc_Floor" : "Desc_DungeonLevel";
-  return FormatText(Translate(key), setup.stageNo);
+  const char* textKey = setup.stageType == StageType::Dungeon_InfinityTower ? "Desc_Floor" : "Desc_DungeonLevel";
+  return FormatText(Translate(textKey), setup.stageNo);
 }
 
 // ---- rewards ----
@@ -39,11 +39,11 @@ std::vector<UICurrencyItemData> GetBattleRewards() {
   std::vector<UICurrencyItemData> rewards;
   for (const CurrencyType type : types) {
     if (type == CurrencyType::CrystalJar) continue;  // the jar fills without being shown to the player
-    const auto& entries = resources.InGameRewardListDictionary2[type];
+    const auto& amountsOrIds = resources.InGameRewardListDictionary2[type];
     if (type == CurrencyType::RiftStone)
-      for (const BigInteger level : entries) rewards.push_back({type, 1, level.ToString()});
+      for (const BigInteger level : amountsOrIds) rewards.push_back({type, 1, level.ToString()});
     else if (IsProfileItem(type))
-      for (const BigInteger index : entries) rewards.push_back({type, index});
+      for (const BigInteger profileItemIndex : amountsOrIds) rewards.push_back({type, profileItemIndex});
     else if (const BigInteger sum = resources.GetInGameRewardCurrency(type); sum > 0)
       rewards.push_back({type, sum});
   }
@@ -67,7 +67,7 @@ void UIPopup_GameResult_Item::SetCurrency(CurrencyType type, const BigInteger& v
   txt_Currency->SetText("x" + count);
 }
 
-void UIPopup_GameResult_Item::SetDouble() {
+void UIPopup_GameResult_Item::ShowDoubledTag() {
   go_2X->SetActive(Function::IsIngredient(type_) || Function::IsStone(type_));
 }
 
@@ -98,15 +98,15 @@ void UIPopup_Item_DamageMeter_Item::Set(CharacterType characterType, float total
   const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(characterType);
   txt_CharacterName->SetText(heroData ? heroData->Name() : "");
   const float heroDamage = InGameStage::Instance()->Board->GetCharacterDamage(characterType);
-  ratio_ = totalDamage > 0 ? heroDamage / totalDamage : 0;
-  secondsUntilStart_ = startDelay;
-  hasStarted_ = isImmediate;
+  damageRatio_ = totalDamage > 0 ? heroDamage / totalDamage : 0;
+  secondsUntilGaugeStart_ = startDelay;
+  hasGaugeStarted_ = isImmediate;
   SetText(0);
   slider->Initialize(
-      0, 1, [this](float shownRatio) { SetText(shownRatio); }, [this] { SetText(ratio_); });
+      0, 1, [this](float shownRatio) { SetText(shownRatio); }, [this] { SetText(damageRatio_); });
   if (!isImmediate) return;
-  slider->SetTarget(ratio_, withoutAnimation);
-  SetText(ratio_);
+  slider->SetTarget(damageRatio_, withoutAnimation);
+  SetText(damageRatio_);
 }
 
 void UIPopup_Item_DamageMeter_Item::SetIsBest(bool isBest) {
@@ -114,11 +114,11 @@ void UIPopup_Item_DamageMeter_Item::SetIsBest(bool isBest) {
 }
 
 void UIPopup_Item_DamageMeter_Item::Frame(float seconds) {
-  if (hasStarted_) return;
-  secondsUntilStart_ -= seconds;
-  if (secondsUntilStart_ >= 0) return;
-  hasStarted_ = true;
-  slider->SetTarget(ratio_, withAnimation);
+  if (hasGaugeStarted_) return;
+  secondsUntilGaugeStart_ -= seconds;
+  if (secondsUntilGaugeStart_ >= 0) return;
+  hasGaugeStarted_ = true;
+  slider->SetTarget(damageRatio_, withAnimation);
 }
 
 void UIPopup_Item_DamageMeter_Item::SetText(float ratio) {

@@ -18,7 +18,7 @@ class UIPopup_GameResult_Item : public UICurrency {
  public:
   void SetCurrency(CurrencyType type, const BigInteger& value, const std::string& countText) override;
   using UICurrency::SetCurrency;
-  void SetDouble();  // shows "x2" if the reward can be doubled, that is, if it is an ingredient or hero stone
+  void ShowDoubledTag();  // shows "x2" if the reward can be doubled, that is, if it is an ingredient or hero stone
 
  private:
   WIDGET(Image, img_Currency)
@@ -43,9 +43,9 @@ class UIPopup_Item_DamageMeter_Item : public UIPart {
   WIDGET(Label, txt_CharacterName)
   WIDGET(Label, txt_DamageMeter)
   WIDGET(GaugeFillAnimation, slider)
-  float secondsUntilStart_ = 0;
-  float ratio_ = 0;  // the hero's share of the total damage, from 0 to 1
-  bool hasStarted_ = true;
+  float secondsUntilGaugeStart_ = 0;
+  float damageRatio_ = 0;  // the hero's share of the total damage, from 0 to 1
+  bool hasGaugeStarted_ = true;
 };
 
 class UIPopup_Item_DamageMeter : public UIPart {

@@ -26,7 +26,7 @@ COMPONENT(UIInGame_RightTabController)
 
 using enum CurrencyType;
 
-constexpr float tooltipDuration = 3;  // game seconds
+constexpr float tooltipSeconds = 3;  // game seconds
 
 // ---- items ----
 
@@ -34,13 +34,13 @@ void UIInGame_LeftTabController::OnEnter() {
   go_Revive_Tooltip->SetActive(false);
   shownBerserkSeconds_ = notBerserk;
   go_Fx_DamageBuff->SetActive(false);
-  const bool hasItems =
+  const bool areItemsAvailable =
       UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem) && !Stage().IsResourceDungeon();
   for (const Widgets<Object>* buttonStates : {&go_Item_Revive, &go_Item_Recovery, &go_Item_DamageBuff})
     for (Object* buttonState : *buttonStates) buttonState->SetActive(false);
-  if (hasItems) RefreshButton();
+  if (areItemsAvailable) RefreshButton();
   for (const CurrencyType item : {InGameItem_Berserk, InGameItem_Revive, InGameItem_Heal})
-    if (hasItems)
+    if (areItemsAvailable)
       activeSubscriptions_.push_back(UserResourceManager::OnRefreshResource(item).Listen([this] { RefreshButton(); }));
   activeSubscriptions_.push_back(
       Stage().Events.heroSpawned.Listen([this](CharacterType hero) { CreateActiveSkillButton(hero); }));
@@ -58,18 +58,19 @@ void UIInGame_LeftTabController::RefreshButton() {
   const InGameSkillController& skill = *Stage().Skill;
   static constexpr size_t usable = 0, usedUp = 1;  // the two versions of a button
   static constexpr uint8_t opaque = 255, dimmed = 115;
-  const auto showItem = [](CurrencyType item, bool canUseMore, const Widgets<Object>& buttonStates,
-                           const Widgets<Label>& countLabels) {
+  const auto showItemButton = [](CurrencyType item, bool canUseMore, const Widgets<Object>& buttonStates,
+                                 const Widgets<Label>& countLabels) {
     buttonStates[usable].SetActive(canUseMore);
     buttonStates[usedUp].SetActive(!canUseMore);
     const BigInteger owned = UserDataManager::UserResourceData.GetCurrency(item);
     if (Image* icon = buttonStates[usable].Find<Image>("Icon")) icon->tint.a = owned > 0 ? opaque : dimmed;
     for (Label* countLabel : countLabels) countLabel->SetText(owned >= 10 ? "9+" : owned.ToString());
   };
-  showItem(InGameItem_Revive, skill.RemainReviveCount > 0, go_Item_Revive, txt_Item_Revive);
-  showItem(InGameItem_Heal, skill.RemainHealCount > 0, go_Item_Recovery, txt_Item_Recovery);
+  showItemButton(InGameItem_Revive, skill.RemainReviveCount > 0, go_Item_Revive, txt_Item_Revive);
+  showItemButton(InGameItem_Heal, skill.RemainHealCount > 0, go_Item_Recovery, txt_Item_Recovery);
   const bool isBerserk = shownBerserkSeconds_ != notBerserk;
-  showItem(InGameItem_Berserk, skill.RemainDamageBuffCount > 0 || isBerserk, go_Item_DamageBuff, txt_Item_DamageBuff);
+  showItemButton(InGameItem_Berserk, skill.RemainDamageBuffCount > 0 || isBerserk, go_Item_DamageBuff,
+                 txt_Item_DamageBuff);
   if (!isBerserk) return;
   // While the heroes are berserk, the button shows the remaining time instead of the number of items.
   if (Image* icon = go_Item_DamageBuff[usable].Find<Image>("Icon")) icon->tint.a = opaque;
@@ -78,8 +79,8 @@ void UIInGame_LeftTabController::RefreshButton() {
 
 void UIInGame_LeftTabController::Frame(float seconds) {
   if (go_Revive_Tooltip->IsActive()) {
-    reviveTooltipTime_ -= seconds;
-    if (reviveTooltipTime_ < 0) go_Revive_Tooltip->SetActive(false);
+    reviveTooltipSecondsLeft_ -= seconds;
+    if (reviveTooltipSecondsLeft_ < 0) go_Revive_Tooltip->SetActive(false);
   }
   const float secondsLeft = Stage().Time->BerserkTime;
   const int secondsToShow = secondsLeft > 0 ? int(secondsLeft) : notBerserk;
@@ -93,7 +94,7 @@ void UIInGame_LeftTabController::Frame(float seconds) {
 void UIInGame_LeftTabController::OnClick_Revive() {
   if (Stage().Skill->RemainReviveCount < 1) return;
   go_Revive_Tooltip->SetActive(true);
-  reviveTooltipTime_ = tooltipDuration;
+  reviveTooltipSecondsLeft_ = tooltipSeconds;
 }
 void UIInGame_LeftTabController::OnClick_Recovery() {
   if (Stage().Skill->CanUseItemOrShowReason(InGameItem_Heal)) UIPopup_UseItem_Default::Open(InGameItem_Heal);
@@ -161,8 +162,8 @@ void UIInGame_RightTabController::Refresh() {
 
 void UIInGame_RightTabController::Frame(float seconds) {
   if (!go_UnlockSpeed->IsActive()) return;
-  unlockTooltipTime_ -= seconds;
-  if (unlockTooltipTime_ < 0) go_UnlockSpeed->SetActive(false);
+  unlockTooltipSecondsLeft_ -= seconds;
+  if (unlockTooltipSecondsLeft_ < 0) go_UnlockSpeed->SetActive(false);
 }
 
 void UIInGame_RightTabController::OnClick_Pause() { UIPopup_StagePause::Open(); }
@@ -171,7 +172,7 @@ void UIInGame_RightTabController::OnClick_TimeScale() {
   const bool isSpeedUnlocked = Stage().GetStageLevel() >= GameConfigManager::Instance()->SpeedUp_OpenStageLevel;
   if (isSpeedUnlocked) return Stage().Time->ChangeTimeScale();
   go_UnlockSpeed->SetActive(true);
-  unlockTooltipTime_ = tooltipDuration;
+  unlockTooltipSecondsLeft_ = tooltipSeconds;
 }
 
 void UIInGame_RightTabController::OnClick_AutoCollect() {

@@ -33,7 +33,7 @@ class UIInGame_LeftTabController : public UIBattleController<UIInGame_LeftTabCon
   WIDGET(Object, ActiveSkills)
   CLICKS(OnClick_Revive, OnClick_Recovery, OnClick_DamageBuff, OnClickActiveSkillButton)
   std::map<CharacterType, Handle<Object>> activeSkillButtons_;
-  float reviveTooltipTime_ = 0;  // game seconds until the tooltip of the revive item is hidden
+  float reviveTooltipSecondsLeft_ = 0;  // game seconds until the tooltip of the revive item is hidden
   static constexpr int notBerserk = -1;
   int shownBerserkSeconds_ = notBerserk;  // the remaining seconds of the berserk effect, as the button shows them
 };
@@ -59,5 +59,5 @@ class UIInGame_RightTabController : public UIBattleController<UIInGame_RightTabC
   WIDGET(Object, go_UnlockSpeed)
   WIDGET(Label, txt_UnlockSpeed)
   CLICKS(OnClick_Pause, OnClick_TimeScale, OnClick_AutoCollect)
-  float unlockTooltipTime_ = 0;  // game seconds until go_UnlockSpeed is hidden
+  float unlockTooltipSecondsLeft_ = 0;  // game seconds until go_UnlockSpeed is hidden
 };

@@ -63,7 +63,7 @@ void UIBoxPrizes::ShowPrizes(std::vector<LevelUpDataInfo> entries) {
 }
 
 // Lets the rewards appear one after another. After the last reward, the button that closes the popup appears.
-void UIBoxPrizes::RevealItems() {
+void UIBoxPrizes::RevealPrizes() {
   Confetti->SetActive(true);
   for (size_t i = 0; i < prizeCount_; ++i) {
     const float startDelay = firstDelay + delay * float(i);
@@ -76,8 +76,8 @@ void UIBoxPrizes::RevealItems() {
 void UIBoxPrizes::OnClick_SkipDelays() { SkipAnimations(Owner()); }
 
 bool UIBoxPrizes::TrySkipAnimations() {
-  const bool isEverythingRevealed = pendingReveals_ == 0;
-  if (isEverythingRevealed) return false;
+  const bool areAllPrizesRevealed = pendingReveals_ == 0;
+  if (areAllPrizesRevealed) return false;
   OnClick_SkipDelays();
   return true;
 }
@@ -96,7 +96,7 @@ void UIBoxPrizes::OnClick_GoldX2Ads() {
 }
 
 void UIBoxPrizes::Destroy() {
-  if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->GrantOpenBox();
+  if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->GrantAndCloseBox();
 }
 
 // ---- a box ----
@@ -106,23 +106,23 @@ void UIPopup_BoxReward::OnEnter() {
   ShowPrizes(box.entries);
   Object* boxPicture = Boxes->Find(box.id);
   if (!boxPicture) {
-    areItemsRevealed_ = true;
-    return RevealItems();
+    arePrizesRevealed_ = true;
+    return RevealPrizes();
   }
   boxPicture->SetActive(true);
   Listen(boxPicture->Get<ClipPlayer>()->event, [this](const ClipEvent& event) {
-    if (event.name == "Open") RevealItemsOnce();
+    if (event.name == "Open") RevealPrizesOnce();
   });
 }
 
-void UIPopup_BoxReward::RevealItemsOnce() {
-  if (areItemsRevealed_) return;
-  areItemsRevealed_ = true;
-  RevealItems();
+void UIPopup_BoxReward::RevealPrizesOnce() {
+  if (arePrizesRevealed_) return;
+  arePrizesRevealed_ = true;
+  RevealPrizes();
 }
 
 void UIPopup_BoxReward::OnClick_SkipDelays() {
-  RevealItemsOnce();
+  RevealPrizesOnce();
   UIBoxPrizes::OnClick_SkipDelays();
 }
 
@@ -145,7 +145,7 @@ void UIPopup_BoxReward_LuckyBox_Reward::OnEnter() {
   }
   prizes.push_back({.Type = LevelUpDataInfoType::Gold, .Gold = totalGold});
   ShowPrizes(std::move(prizes));
-  RevealItems();
+  RevealPrizes();
 }
 
 void UIPopup_BoxReward_LuckyBox_Reward::Destroy() {

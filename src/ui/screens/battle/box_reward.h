@@ -28,8 +28,8 @@ class UIBoxPrizes : public IUIPopup {
   FIELDS_AFTER(IUIPopup, firstDelay, delay)
 
  protected:
-  void ShowPrizes(std::vector<LevelUpDataInfo> entries);
-  void RevealItems();
+  void ShowPrizes(std::vector<LevelUpDataInfo> prizes);
+  void RevealPrizes();
   virtual void OnClick_SkipDelays();
 
  private:
@@ -51,9 +51,9 @@ class UIPopup_BoxReward : public UIPopup<UIPopup_BoxReward, UIBoxPrizes> {
 
  private:
   void OnClick_SkipDelays() override;
-  void RevealItemsOnce();  // does nothing when it is called again
-  WIDGET(Object, Boxes)    // has a child for each box id, with the picture of the box
-  bool areItemsRevealed_ = false;
+  void RevealPrizesOnce();  // does nothing when it is called again
+  WIDGET(Object, Boxes)     // has a child for each box id, with the picture of the box
+  bool arePrizesRevealed_ = false;
 };
 
 class UIPopup_BoxReward_LuckyBox_Reward : public UIPopup<UIPopup_BoxReward_LuckyBox_Reward, UIBoxPrizes> {

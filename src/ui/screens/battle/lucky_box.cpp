@@ -23,6 +23,8 @@
 COMPONENT(UIPopup_BoxReward_LuckyBox_Item)
 POPUP(UIPopup_BoxReward_LuckyBox)
 
+static constexpr float allGold = 1;  // a value for the parameter `goldRatio`
+
 // ---- a cell of the ring ----
 
 void UIPopup_BoxReward_LuckyBox_Item::SetItem(const LevelUpDataInfo& info, bool isPrize) {
@@ -71,7 +73,7 @@ void UIPopup_BoxReward_LuckyBox::Initialize() {
 void UIPopup_BoxReward_LuckyBox::OnEnter() {
   const BoxReward& box = InGameStage::Instance()->Exp->GetOpenBox();
   constexpr int maxNormalPrizes = 2;
-  goldAmount_ = box.gold;
+  wonGold_ = box.gold;
   prizeCount_ = std::min(int(box.entries.size()), int(items.size()) - 1);
   isJackpot_ = prizeCount_ > maxNormalPrizes;
   PlacePrizes();
@@ -94,7 +96,7 @@ void UIPopup_BoxReward_LuckyBox::PlacePrizes() {
   int cellIndex = getRandomCellIndex();
   for (int i = 0; i < prizeCount_; ++i) {
     if (isJackpot_)
-      cellIndex = GetNextCellIndex(cellIndex);
+      cellIndex = GetNextCellIndexInRing(cellIndex);
     else
       while (hasPrize(cellIndex)) cellIndex = getRandomCellIndex();
     items[size_t(cellIndex)].SetItem(prizes[size_t(i)], isPrize);
@@ -105,29 +107,29 @@ void UIPopup_BoxReward_LuckyBox::PlacePrizes() {
 // and skills that can be upgraded.
 void UIPopup_BoxReward_LuckyBox::PlaceDecoys() {
   const InGameStage& stage = *InGameStage::Instance();
-  std::vector<LevelUpDataInfo> candidates;
+  std::vector<LevelUpDataInfo> decoyCandidates;
   if (stage.Board->GetBlankSlotCount() > 0)
     for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-      if (const int missingHeroCount = stage.Board->GetMissingBaseHeroCount(hero);
+      if (const int missingHeroCount = stage.Board->GetMissingStep1HeroCount(hero);
           hero != CharacterType::None && missingHeroCount > 0)
-        candidates.insert(candidates.end(), size_t(missingHeroCount), {.Character = hero});
+        decoyCandidates.insert(decoyCandidates.end(), size_t(missingHeroCount), {.Character = hero});
   for (const PassiveSkillType skill : stage.Skill->GetEnableLevelUpPassiveSkillTypeList())
     for (int level = stage.Skill->GetPassiveSkillLevel(skill);
          level < Table_Skill::Instance()->GetPassSkillMaxLv(skill); ++level)
-      candidates.push_back({.Type = LevelUpDataInfoType::Skill, .Skill = skill, .Level = level + 1});
+      decoyCandidates.push_back({.Type = LevelUpDataInfoType::Skill, .Skill = skill, .Level = level + 1});
   for (UIPopup_BoxReward_LuckyBox_Item* item : items) {
     const bool hasPrize = item->IsSelect();
-    if (hasPrize || candidates.empty()) continue;
+    if (hasPrize || decoyCandidates.empty()) continue;
     constexpr bool isPrize = false;
-    const size_t chosenIndex = size_t(GetRandom().Int(0, int(candidates.size())));
-    item->SetItem(candidates[chosenIndex], isPrize);
-    candidates.erase(candidates.begin() + long(chosenIndex));
+    const size_t chosenIndex = size_t(GetRandom().Int(0, int(decoyCandidates.size())));
+    item->SetItem(decoyCandidates[chosenIndex], isPrize);
+    decoyCandidates.erase(decoyCandidates.begin() + long(chosenIndex));
   }
 }
 
-void UIPopup_BoxReward_LuckyBox::ShowGold(float shownRatio) {
+void UIPopup_BoxReward_LuckyBox::ShowWonGold(float goldRatio) {
   using namespace Function::MoneyFormatter;
-  const BigInteger shownGold = ScaleToBigInteger(goldAmount_, std::min(shownRatio, 1.f));
+  const BigInteger shownGold = ScaleToBigInteger(wonGold_, std::min(goldRatio, 1.f));
   txt_Gold->SetText(GetMoneyString(shownGold, CurrencyType::Gold));
   tween_Gold->Stop();
   tween_Gold->Play();
@@ -137,10 +139,10 @@ void UIPopup_BoxReward_LuckyBox::LightUp(int cellIndex, float fadeSeconds) {
   items[size_t(cellIndex)].SetPass(isJackpot_, fadeSeconds);
 }
 
-void UIPopup_BoxReward_LuckyBox::SelectPrize(int cellIndex) {
+void UIPopup_BoxReward_LuckyBox::CollectPrize(int cellIndex) {
   items[size_t(cellIndex)].SetSelected(isJackpot_);
   const LevelUpDataInfo& prize = items[size_t(cellIndex)].Info();
-  if (prize.Type == LevelUpDataInfoType::Gold) goldAmount_ += prize.Gold;
+  if (prize.Type == LevelUpDataInfoType::Gold) wonGold_ += prize.Gold;
 }
 
 // ---- the animation ----
@@ -148,7 +150,7 @@ void UIPopup_BoxReward_LuckyBox::SelectPrize(int cellIndex) {
 void UIPopup_BoxReward_LuckyBox::OnClick_Start() {
   go_Start->SetActive(false);
   go_Skip->SetActive(true);
-  if (!std::exchange(hasStarted_, true)) Start(PlayAnimation());
+  if (!std::exchange(hasAnimationStarted_, true)) Start(PlayAnimation());
 }
 
 Routine UIPopup_BoxReward_LuckyBox::PlayAnimation() {
@@ -160,18 +162,17 @@ Routine UIPopup_BoxReward_LuckyBox::PlayAnimation() {
   co_await RealSeconds(chestClip.GetCurrentClip()->length);
   for (UIPopup_BoxReward_LuckyBox_Item* item : items) item->SetDim(true);
   if (isJackpot_)
-    co_await PlayJackpot();
+    co_await PlayJackpotAnimation();
   else
-    co_await PlayNormal();
-  constexpr float allGold = 1;
-  ShowGold(allGold);
+    co_await PlayNormalAnimation();
+  ShowWonGold(allGold);
   go_Skip->SetActive(false);
   co_await RealSeconds(1);
   Close();
 }
 
 // Moves a light around the ring several times. The light stops once at each prize, in a random order.
-Routine UIPopup_BoxReward_LuckyBox::PlayNormal() {
+Routine UIPopup_BoxReward_LuckyBox::PlayNormalAnimation() {
   constexpr float stopSeconds = 0.4f, stepSeconds = 0.02f, fadeSeconds = 0.035f;
   const int cellCount = int(items.size());
   std::vector<int> prizeCellIndices;
@@ -191,12 +192,12 @@ Routine UIPopup_BoxReward_LuckyBox::PlayNormal() {
     const int cellIndex = step % cellCount;
     const float progress = float(step) / float(lastStep);
     if (stops.contains(step)) {
-      SelectPrize(cellIndex);
-      ShowGold(progress);
+      CollectPrize(cellIndex);
+      ShowWonGold(progress);
       co_await RealSeconds(stopSeconds);
     } else if (!items[size_t(cellIndex)].IsSelected()) {
       LightUp(cellIndex, fadeSeconds);
-      ShowGold(progress);
+      ShowWonGold(progress);
       co_await RealSeconds(stepSeconds);
     }
   }
@@ -204,10 +205,10 @@ Routine UIPopup_BoxReward_LuckyBox::PlayNormal() {
 
 // Moves a row of lights around the ring, with one light for each prize. The lights become slower, and stop at the
 // prizes, which are side by side.
-Routine UIPopup_BoxReward_LuckyBox::PlayJackpot() {
+Routine UIPopup_BoxReward_LuckyBox::PlayJackpotAnimation() {
   const int cellCount = int(items.size()), laps = GetRandom().Int(7, 10);
   const auto isLastPrize = [this](int cellIndex) {
-    return items[size_t(cellIndex)].IsSelect() && !items[size_t(GetNextCellIndex(cellIndex))].IsSelect();
+    return items[size_t(cellIndex)].IsSelect() && !items[size_t(GetNextCellIndexInRing(cellIndex))].IsSelect();
   };
   int lastPrizeCellIndex = 0;
   while (!isLastPrize(lastPrizeCellIndex)) ++lastPrizeCellIndex;
@@ -218,14 +219,14 @@ Routine UIPopup_BoxReward_LuckyBox::PlayJackpot() {
     const float stepSeconds = step < prizeCount_ ? firstStepSeconds : animationCurve_Jackpot.GetValue(progress);
     const float fadeSeconds = stepSeconds * float(prizeCount_) / 3;
     LightUp(step % cellCount, fadeSeconds);
-    ShowGold(progress);
+    ShowWonGold(progress);
     co_await RealSeconds(stepSeconds);
   }
   for (int i = 0; i < prizeCount_; ++i) {
     constexpr float secondsPerPrize = 0.4f;
     const int prizeCellIndex = (lastPrizeCellIndex - i + cellCount) % cellCount;
-    SelectPrize(prizeCellIndex);
-    ShowGold(1);
+    CollectPrize(prizeCellIndex);
+    ShowWonGold(allGold);
     co_await RealSeconds(secondsPerPrize);
   }
 }
@@ -241,5 +242,5 @@ void UIPopup_BoxReward_LuckyBox::Destroy() {
   const bool willPrizePopupGrantBox = UIPopup_BoxReward_LuckyBox_Reward::GetActive();
   if (willPrizePopupGrantBox) return;
   UIPopup_BoxReward_LuckyBox_Reward::RestoreBattleMusic();
-  if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->GrantOpenBox();
+  if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->GrantAndCloseBox();
 }

@@ -47,12 +47,12 @@ class UIPopup_BoxReward_LuckyBox : public UIPopup<UIPopup_BoxReward_LuckyBox> {
   void PlacePrizes();
   void PlaceDecoys();
   Routine PlayAnimation();
-  Routine PlayNormal();
-  Routine PlayJackpot();
+  Routine PlayNormalAnimation();
+  Routine PlayJackpotAnimation();
   void LightUp(int cellIndex, float fadeSeconds);
-  void SelectPrize(int cellIndex);
-  void ShowGold(float shownRatio);  // shows a part of the won gold; 0: nothing, 1: all
-  int GetNextCellIndex(int cellIndex) const { return cellIndex + 1 < int(items.size()) ? cellIndex + 1 : 0; }
+  void CollectPrize(int cellIndex);
+  void ShowWonGold(float goldRatio);  // shows a part of the won gold; 0: nothing, 1: all
+  int GetNextCellIndexInRing(int cellIndex) const { return cellIndex + 1 < int(items.size()) ? cellIndex + 1 : 0; }
   void OnClick_Start();
   void OnClick_Skip() { Close(); }
   WIDGETS(UIPopup_BoxReward_LuckyBox_Item, items)  // in the order in which the light moves
@@ -65,7 +65,7 @@ class UIPopup_BoxReward_LuckyBox : public UIPopup<UIPopup_BoxReward_LuckyBox> {
   WIDGET(Object, go_Star_Normal)
   WIDGET(Object, go_Star_Jackpot)
   CLICKS(OnClick_Start, OnClick_Skip)
-  BigInteger goldAmount_;  // the gold of the box and of the prizes that the light has reached
+  BigInteger wonGold_;  // the gold of the box and of the prizes that the light has reached
   int prizeCount_ = 0;
-  bool isJackpot_ = false, hasStarted_ = false;
+  bool isJackpot_ = false, hasAnimationStarted_ = false;
 };

@@ -67,8 +67,8 @@ void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
     go_SummonUnits[i].SetSize({width, go_SummonUnits[i].size.y});
   }
   go_Next->SetSize({width, go_Next->size.y});
-  constexpr int heroesToMerge = InGameCharacterController::heroesToMerge;
-  const bool completesMerge = board.GetCharacterCount(hero, step) % heroesToMerge == heroesToMerge - 1;
+  constexpr int heroesPerMerge = InGameCharacterController::heroesPerMerge;
+  const bool completesMerge = board.GetCharacterCount(hero, step) % heroesPerMerge == heroesPerMerge - 1;
   img_Merged->Owner().SetActive(completesMerge);
   if (completesMerge) img_Merged->SetFigure(SpriteManager::GetCharacterSprite(hero, step + 1));
   constexpr float minTextScale = 0.7f;
@@ -79,7 +79,7 @@ void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
 
 // ---- the choice ----
 
-static std::string GetLogName(const LevelUpDataInfo& offer) {
+static std::string GetOfferLogName(const LevelUpDataInfo& offer) {
   switch (offer.Type) {
     case LevelUpDataInfoType::Character: return Name(offer.Character);
     case LevelUpDataInfoType::Skill: return Name(offer.Skill);
@@ -104,14 +104,14 @@ void UIPopup_SkillSelect::PlayAnimation() {
 }
 
 void UIPopup_SkillSelect::SetData() {
-  const InGameExpController& exp = *InGameStage::Instance()->Exp;
+  const InGameExpController& expController = *InGameStage::Instance()->Exp;
   std::string text = Translate("Desc_SkillSelect");
   // If a battle begins above level 1, the player makes one choice per level at the start. The text counts these
   // choices, such as "2/5".
-  const bool hasSeveralChoices = exp.startLv > 1 && exp.CurLv <= exp.startLv;
-  if (hasSeveralChoices) text = FormatText("{0} {1}/{2}", text, exp.CurLv, exp.startLv);
+  const bool hasSeveralChoices = expController.startLv > 1 && expController.CurLv <= expController.startLv;
+  if (hasSeveralChoices) text = FormatText("{0} {1}/{2}", text, expController.CurLv, expController.startLv);
   Sub->SetText(text);
-  const std::vector<::LevelUpDataInfo>& offers = exp.GetOffers();
+  const std::vector<::LevelUpDataInfo>& offers = expController.GetOffers();
   for (size_t i = 0; i < items.size(); ++i) {
     items[i].Owner().Parent()->SetActive(i < offers.size());
     if (i < offers.size()) items[i].SetItem(offers[i]);
@@ -123,11 +123,11 @@ void UIPopup_SkillSelect::OnClick_Select(int cardIndex) {
   chosenIndex_ = cardIndex;
   const UIPopup_SkillSelect_Item& card = items[size_t(cardIndex)];
   const LevelUpDataInfo& offer = card.LevelUpDataInfo;
-  LogManager::DebugLog("LevelUp Select : " + Name(offer.Type) + "_" + GetLogName(offer));
+  LogManager::DebugLog("LevelUp Select : " + Name(offer.Type) + "_" + GetOfferLogName(offer));
   isHeroChosen_ = offer.Type == LevelUpDataInfoType::Character;
   // A copy of the card flies to the board, in front of the next popup.
   Object& frontLayer = UIPopupManager::Instance()->GetPopupTransform(PopupOrder::PriorityHigh);
-  flyingCard_ = AnimateCopy(card.Owner(), frontLayer, "battle/choice#Taken");
+  flyingCard_ = PlayClipOnCopy(card.Owner(), frontLayer, "battle/choice#Taken");
   Close();
 }
 
@@ -140,10 +140,10 @@ void UIPopup_SkillSelect::OnExit() {
 void UIPopup_SkillSelect::Destroy() {
   if (!InGameStage::IsInstance()) return;
   InGameStage::Instance()->Exp->ChooseOffer(chosenIndex_);
-  if (flyingCard_) FlyCardToTarget();
+  if (flyingCard_) FlyCardToBoard();
 }
 
-void UIPopup_SkillSelect::FlyCardToTarget() {
+void UIPopup_SkillSelect::FlyCardToBoard() {
   const InGameStage& stage = *InGameStage::Instance();
   const InGameSlot* newestSlot = nullptr;
   for (const InGameSlot* slot : stage.Board->GetSlots())
@@ -180,15 +180,15 @@ void UIPopup_SkillSelect::OnClick_Retry() {
   const InGameSkillController& skill = *InGameStage::Instance()->Skill;
   const bool hasFreeRetry = skill.AbilityRetryCount > 0, hasAdvertRetry = skill.AdsRetryCount > 0;
   if (hasFreeRetry)
-    ShowNewOffers();
+    RerollAndShowOffers();
   else if (hasAdvertRetry)
     AdsManager::Instance()->ShowRewardVideo([](bool isWatched) {
-      if (UIPopup_SkillSelect* popup = Instance(); popup && isWatched) popup->ShowNewOffers();
+      if (UIPopup_SkillSelect* popup = Instance(); popup && isWatched) popup->RerollAndShowOffers();
     });
   SetRetryButton();
 }
 
-void UIPopup_SkillSelect::ShowNewOffers() {
+void UIPopup_SkillSelect::RerollAndShowOffers() {
   const bool hasNewOffers = InGameStage::Instance()->Exp->RerollOffers();
   if (!hasNewOffers) return;
   SetData();

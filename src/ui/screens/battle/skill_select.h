@@ -39,8 +39,8 @@ class UIPopup_SkillSelect : public UIPopup<UIPopup_SkillSelect> {
   void SetEnableTouch(bool enable) { areCardsEnabled_ = enable; }
   void SetData();
   void SetRetryButton();
-  void ShowNewOffers();
-  void FlyCardToTarget();  // to the new hero on the board; cards with a skill or gold fly to the center of the board
+  void RerollAndShowOffers();
+  void FlyCardToBoard();  // to the new hero on the board; cards with a skill or gold fly to the center of the board
   void OnClick_Select(int cardIndex);
   void OnClick_Retry();
   WIDGET(Object, go_Choice)  // everything except the dark background

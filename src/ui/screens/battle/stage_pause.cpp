@@ -49,8 +49,8 @@ void UIPopup_StagePause::OnEnter() {
   const InGameStage& stage = *InGameStage::Instance();
   const std::string dungeonName = !stage.IsNormal() && stage.Info ? stage.Info->Name() + " " : "";
   txt_Stage->SetText(dungeonName + GetBattleName());
-  ShowHeroes();
-  ShowSkills();
+  ShowHeroesOnBoard();
+  ShowPassiveSkills();
   const std::vector<UICurrencyItemData> rewards = GetBattleRewards();
   ShowList(*ingredientInfiniteScroll, rewards.size(), [rewards](Object& row, int index) {
     const UICurrencyItemData& reward = rewards[size_t(index)];
@@ -61,7 +61,7 @@ void UIPopup_StagePause::OnEnter() {
   itemDamageMeter->Set(withoutAnimation);
 }
 
-void UIPopup_StagePause::ShowHeroes() {
+void UIPopup_StagePause::ShowHeroesOnBoard() {
   std::vector<std::pair<CharacterType, int>> heroes;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     for (int step = 1; step <= maxStep; ++step) {
@@ -74,7 +74,7 @@ void UIPopup_StagePause::ShowHeroes() {
   });
 }
 
-void UIPopup_StagePause::ShowSkills() {
+void UIPopup_StagePause::ShowPassiveSkills() {
   std::vector<std::pair<PassiveSkillType, int>> skills;
   for (const auto& [skill, level] : InGameStage::Instance()->Skill->GetPassiveSkillTypeDictionary())
     if (level > 0) skills.emplace_back(skill, level);

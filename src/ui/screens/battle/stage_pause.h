@@ -25,8 +25,8 @@ class UIPopup_StagePause : public UIPopup<UIPopup_StagePause, UIPausingPopup> {
   void OnEnter();
 
  private:
-  void ShowHeroes();
-  void ShowSkills();
+  void ShowHeroesOnBoard();
+  void ShowPassiveSkills();
   void OnClick_Exit();
   WIDGET(Label, txt_Stage)
   WIDGET(List, heroInfiniteScroll)

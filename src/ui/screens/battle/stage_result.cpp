@@ -23,9 +23,9 @@
 POPUP(UIPopup_StageClear)
 POPUP(UIPopup_StageFail)
 
-void ReturnToRestaurant(bool isClear) {
+void ReturnToRestaurant(bool isBattleWon) {
   Session& session = Session::Current();
-  session.IsLastClearStage = isClear;
+  session.IsLastClearStage = isBattleWon;
   session.LastStageTime = int(InGameStage::Instance()->Time->CurrentTime);
   SceneChanger::Get().ChangeToRestaurant();
 }
@@ -37,17 +37,17 @@ void UIPopup_StageResult::Initialize() {
 }
 
 void UIPopup_StageResult::OnEnter(float secondsUntilResult) {
-  ShowStage();
-  ShowHeroes();
+  ShowStageNameAndHearts();
+  ShowDeckHeroes();
   const bool isFirstStage = InGameStage::Instance()->IsNormal() && InGameStage::Instance()->GetStageLevel() == 1;
-  const bool canDoubleReward = ShowItems();
+  const bool canDoubleReward = ShowRewards();
   go_DoubleReward->SetActive(canDoubleReward && !isFirstStage);
   itemDamageMeter->Set(withAnimation);
   Start(ShowResult(secondsUntilResult));
 }
 
 Routine UIPopup_StageResult::ShowResult(float secondsUntilResult) {
-  if (secondsUntilResult > 0) co_await ShowBattleEnd(secondsUntilResult);
+  if (secondsUntilResult > 0) co_await HideResultFor(secondsUntilResult);
   Owner().Get<ClipPlayer>()->Play();
   if (SoundManager::IsInstance()) SoundManager::Instance()->StopBGM();
   const SoundType fanfare = IsClear() ? SoundType::InGame_StageClear : SoundType::InGame_StageFail;
@@ -57,8 +57,8 @@ Routine UIPopup_StageResult::ShowResult(float secondsUntilResult) {
   SoundManager::ActiveSound(fanfare, stopsWhenSceneChanges, playUntilEnd, ignoresMute);
 }
 
-Routine UIPopup_StageResult::ShowBattleEnd(float secondsUntilResult) {
-  isShowingBattleEnd_ = true;
+Routine UIPopup_StageResult::HideResultFor(float secondsUntilResult) {
+  isResultHidden_ = true;
   Image& sky = *Owner().Find<Image>("Sky");
   constexpr Color transparent{0, 0, 0, 0};
   const Color skyTint = std::exchange(sky.tint, transparent);
@@ -75,7 +75,7 @@ Routine UIPopup_StageResult::ShowBattleEnd(float secondsUntilResult) {
   txt_Held->Owner().SetActive(false);
   for (const Handle<Object>& object : hiddenObjects) object->SetActive(true);
   sky.tint = skyTint;
-  isShowingBattleEnd_ = false;
+  isResultHidden_ = false;
 }
 
 // In a resource dungeon, nothing attacks the wall. So the popup shows an intact wall and a laughing enemy.
@@ -102,7 +102,7 @@ void UIPopup_StageFail::OnEnter(float secondsUntilResult) {
 
 // ---- contents ----
 
-void UIPopup_StageResult::ShowStage() {
+void UIPopup_StageResult::ShowStageNameAndHearts() {
   const InGameStage& stage = *InGameStage::Instance();
   txt_StageNo->SetText(GetBattleName());
   txt_StageName->SetText(stage.Info ? stage.Info->Name() : "");
@@ -113,16 +113,16 @@ void UIPopup_StageResult::ShowStage() {
   go_Hearts[thirdHeart].SetActive(hpRatio >= 1);
 }
 
-void UIPopup_StageResult::ShowHeroes() {
-  constexpr int firstStep = 1;
+void UIPopup_StageResult::ShowDeckHeroes() {
+  constexpr int baseHeroStep = 1;
   size_t imageIndex = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (hero != CharacterType::None && imageIndex < img_Heroes.size())
-      img_Heroes[imageIndex++].SetFigure(SpriteManager::GetCharacterSprite(hero, firstStep));
+      img_Heroes[imageIndex++].SetFigure(SpriteManager::GetCharacterSprite(hero, baseHeroStep));
   for (; imageIndex < img_Heroes.size(); ++imageIndex) img_Heroes[imageIndex].Owner().SetActive(false);
 }
 
-bool UIPopup_StageResult::ShowItems() {
+bool UIPopup_StageResult::ShowRewards() {
   std::vector<CurrencyType> types;
   for (const UICurrencyItemData& reward : GetBattleRewards()) {
     UIPopup_GameResult_Item& item =
@@ -147,7 +147,7 @@ bool UIPopup_StageResult::ShowItems() {
   const int visibleRows = std::min(neededRows, maxVisibleRows);
   itemLayout->Owner().SetActive(visibleRows > 0);
   itemLayout->SetSize({itemLayout->size.x, float(visibleRows) * rowHeight * scale + padding});
-  return ShowDoubleRewardIcons(*go_DoubleReward, types);
+  return TryShowDoubleRewardIcons(*go_DoubleReward, types);
 }
 
 // Lets the rewards appear one after another. The clip of the popup pauses until the last reward has appeared.
@@ -171,7 +171,7 @@ void UIPopup_StageResult::StartGetItemTween() {
 // ---- taps ----
 
 void UIPopup_StageResult::OnClick_SkipDelays() {
-  if (isShowingBattleEnd_) return;
+  if (isResultHidden_) return;
   StartGetItemTween();
   itemDamageMeter->Set(withoutAnimation);
   SkipAnimations(Owner());
@@ -186,7 +186,7 @@ void UIPopup_StageResult::OnClick_IngredientX2() {
     Analytics::LogDesignEvent("Ads:RV:IngredientDouble");
     if (!self) return;
     self->go_DoubleReward->SetActive(false);
-    for (const auto& item : self->items_) item->SetDouble();
+    for (const auto& item : self->items_) item->ShowDoubledTag();
   });
 }
 

@@ -7,9 +7,9 @@
 #include "ui/frame/popup.h"
 #include "ui/screens/battle/battle_summary.h"
 
-// Loads the restaurant. Session remembers whether the player has won the battle (`isClear`) and how long the battle
+// Loads the restaurant. Session remembers whether the player has won the battle (`isBattleWon`) and how long the battle
 // lasted.
-void ReturnToRestaurant(bool isClear);
+void ReturnToRestaurant(bool isBattleWon);
 
 class UIPopup_StageResult : public IUIPopup {
  public:
@@ -25,10 +25,10 @@ class UIPopup_StageResult : public IUIPopup {
  private:
   Routine ShowResult(float secondsUntilResult);
   // Hides the result for `secondsUntilResult` seconds, so that the player first sees the end of the battle.
-  Routine ShowBattleEnd(float secondsUntilResult);
-  void ShowStage();
-  void ShowHeroes();
-  bool ShowItems();  // shows the rewards, and returns whether any of them can be doubled
+  Routine HideResultFor(float secondsUntilResult);
+  void ShowStageNameAndHearts();
+  void ShowDeckHeroes();
+  bool ShowRewards();  // shows the rewards, and returns whether any of them can be doubled
   void StartGetItemTween();
   void OnClick_IngredientX2();
   void OnClick_Confirm();
@@ -46,8 +46,8 @@ class UIPopup_StageResult : public IUIPopup {
   CLICKS(OnClick_IngredientX2, OnClick_Confirm, OnClick_SkipDelays)
   std::vector<Handle<UIPopup_GameResult_Item>> items_;
   bool areItemsRevealed_ = false;
-  bool isShowingBattleEnd_ = false;  // while this is true, the result is hidden
-  int pendingReveals_ = 0;           // rewards that haven't appeared yet
+  bool isResultHidden_ = false;  // while this is true, the result is hidden
+  int pendingReveals_ = 0;       // rewards that haven't appeared yet
 };
 
 class UIPopup_StageClear : public UIPopup<UIPopup_StageClear, UIPopup_StageResult> {

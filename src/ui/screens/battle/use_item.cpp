@@ -31,11 +31,11 @@ void UIPopup_UseItem::OnEnter(CurrencyType item) {
   switch (item) {
     case InGameItem_Revive:
       txt_Desc->SetText(FormatText(desc, config.Effect_InGameItem_Revive));
-      ShowWall(config.Effect_InGameItem_Revive);
+      ShowWallRepair(config.Effect_InGameItem_Revive);
       break;
     case InGameItem_Heal:
       txt_Desc->SetText(FormatText(desc, config.Effect_InGameItem_Heal));
-      ShowWall(config.Effect_InGameItem_Heal);
+      ShowWallRepair(config.Effect_InGameItem_Heal);
       break;
     case InGameItem_Berserk:
       txt_Desc->SetText(FormatText(desc, config.Effect_InGameItem_Berserk_Time,
@@ -57,7 +57,7 @@ void UIPopup_UseItem::SetItemCount() {
   if (!isShopNeeded) UIPopup_PurchaseSmallShop_Item::CloseIfOpen();
 }
 
-void UIPopup_UseItem::ShowWall(float repairedPercent) {
+void UIPopup_UseItem::ShowWallRepair(float repairedPercent) {
   const HPController_Wall& wall = InGameStage::Instance()->Wall->HP();
   const float nextHp = std::min(wall.MaxHP, wall.CurHP + wall.MaxHP * repairedPercent / 100);
   go_Wall->SetActive(true);

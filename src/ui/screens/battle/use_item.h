@@ -13,7 +13,7 @@ class UIPopup_UseItem : public UIPausingPopup {
  private:
   void OnClick_Use();
   void SetItemCount();
-  void ShowWall(float repairedPercent);  // shows the health of the wall before and after the use of the item
+  void ShowWallRepair(float repairedPercent);  // shows the health of the wall before and after the use of the item
   WIDGETS(Image, img_Icons)
   WIDGET(Label, txt_Title)
   WIDGET(Label, txt_Desc)

@@ -5,8 +5,8 @@
 POPUP(UIPopup_WarningExit)
 
 void UIPopup_WarningExit::OnClick_Exit() {
-  constexpr bool isClear = false;
+  constexpr bool isBattleWon = false;
   InGameStage::Instance()->Abandon();
-  ReturnToRestaurant(isClear);
+  ReturnToRestaurant(isBattleWon);
   Close();
 }

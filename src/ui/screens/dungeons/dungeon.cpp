@@ -21,16 +21,16 @@ POPUP(UIPopup_Dungeon)
 namespace {
 CurrencyType GetCurrentStone() { return UserDataManager::UserResourceData.CurrentStoneType; }
 
-void SweepDungeon(const BattleEntry& sweep) {
-  const auto playSound = [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); };
-  const bool wasPaid = DungeonRewards::Sweep(sweep, playSound);
-  if (!wasPaid) return;
-  const StageType dungeon = sweep.setup.stageType;
-  if (sweep.currency == CurrencyType::Ad) Analytics::LogDesignEvent("Ads:RV:" + Name(dungeon) + "Sweep");
+void SweepDungeon(const BattleEntry& sweepEntry) {
+  const auto playRewardSound = [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); };
+  const bool wasSwept = DungeonRewards::Sweep(sweepEntry, playRewardSound);
+  if (!wasSwept) return;
+  const StageType dungeon = sweepEntry.setup.stageType;
+  if (sweepEntry.currency == CurrencyType::Ad) Analytics::LogDesignEvent("Ads:RV:" + Name(dungeon) + "Sweep");
   UIPopup_RewardReceived* rewardPopup = UIPopup_RewardReceived::Instance();
   if (!rewardPopup) return;
   if (dungeon != StageType::Dungeon_Gold) rewardPopup->SetActiveDoubleReward(true);
-  rewardPopup->ReplaceGiftWith("layouts/cells/sweep-scene");
+  rewardPopup->ReplaceGiftWithLayout("layouts/cells/sweep-scene");
 }
 }  // namespace
 
@@ -72,9 +72,9 @@ void UIPopup_Dungeon::SetLevel(int requestedLevel) {
 void UIPopup_Dungeon::SetReward() {
   const DungeonRewards::Amounts rewards = DungeonRewards::GetRewards(DungeonType, Level, GetCurrentStone());
   for (size_t i = 0; i < currencyItems.size(); ++i) currencyItems[i].Owner().SetActive(i < rewards.size());
-  size_t itemIndex = 0;
+  size_t cellIndex = 0;
   for (const auto& [type, amount] : rewards)
-    if (itemIndex < currencyItems.size()) currencyItems[itemIndex++].SetCurrency(type, amount);
+    if (cellIndex < currencyItems.size()) currencyItems[cellIndex++].SetCurrency(type, amount);
   Rock->SetFigure(GetRockFigure(GetCurrentStone()));
 }
 
@@ -91,7 +91,8 @@ void UIPopup_Dungeon::OnClick_Enter() {
 }
 
 void UIPopup_Dungeon::OnClick_Sweep() {
-  const BattleEntry sweep{.setup = {.stageType = DungeonType, .chapterNo = int(DungeonType), .stageNo = Level},
-                          .isSweep = true};
-  if (sweep.IsOpen() && RequireTicket(DungeonType)) PrepareEntry(sweep, [sweep] { SweepDungeon(sweep); });
+  const BattleEntry sweepEntry{.setup = {.stageType = DungeonType, .chapterNo = int(DungeonType), .stageNo = Level},
+                               .isSweep = true};
+  if (sweepEntry.IsOpen() && RequireTicket(DungeonType))
+    RequireEntryPayment(sweepEntry, [sweepEntry] { SweepDungeon(sweepEntry); });
 }

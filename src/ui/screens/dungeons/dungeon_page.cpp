@@ -42,14 +42,14 @@ void OpenDungeonPopup(StageType dungeon, int level) {
 
 std::string GetDungeonLockText(StageType dungeon, int level) {
   const Table_Dungeon& table = *Table_Dungeon::Instance();
-  const TableDungeonData* row = table.GetTableDungeonData(dungeon, level);
-  if (!row) return "";
-  const bool isStageCleared = table.IsOpenDungeonCondition(dungeon, level);
-  const bool mustClearPreviousLevel = isStageCleared;
+  const TableDungeonData* dungeonRow = table.GetTableDungeonData(dungeon, level);
+  if (!dungeonRow) return "";
+  const bool isRequiredStageCleared = table.IsOpenDungeonCondition(dungeon, level);
+  const bool mustClearPreviousLevel = isRequiredStageCleared;
   if (mustClearPreviousLevel) return Translate("Desc_Dungeon_Lock3");
-  const bool mustClearWholeChapter = row->UnlockStageNo < 1;
-  if (mustClearWholeChapter) return FormatText(Translate("Desc_Dungeon_Lock2"), row->UnlockChapterNo);
-  return FormatText(Translate("Desc_Dungeon_Lock"), row->UnlockChapterNo, row->UnlockStageNo);
+  const bool mustClearWholeChapter = dungeonRow->UnlockStageNo < 1;
+  if (mustClearWholeChapter) return FormatText(Translate("Desc_Dungeon_Lock2"), dungeonRow->UnlockChapterNo);
+  return FormatText(Translate("Desc_Dungeon_Lock"), dungeonRow->UnlockChapterNo, dungeonRow->UnlockStageNo);
 }
 
 std::string GetRankText(int rank) {
@@ -70,7 +70,8 @@ void UIOutGame_MenuPage_Dungeon_Item::Refresh() {
   go_Unlock->SetActive(IsOpen());
   go_Lock->SetActive(!IsOpen());
   RefrestNoti();
-  if (!IsOpen()) return txt_UnlockCondition->SetText(GetDungeonLockText(DungeonType, 1));
+  constexpr int firstLevel = 1;
+  if (!IsOpen()) return txt_UnlockCondition->SetText(GetDungeonLockText(DungeonType, firstLevel));
   txt_Step->SetText(FormatText(Translate("Desc_DungeonLevel"), highestOpenLevel_));
   Price->ShowRemainingEntries(DungeonType);
   const DungeonRewards::Amounts rewardAmounts =
@@ -87,7 +88,7 @@ bool UIOutGame_MenuPage_Dungeon_Item::CanEnterNow() const { return CanPayEntry(D
 void UIOutGame_MenuPage_Dungeon_Item::RefrestNoti() {
   const bool canEnter = IsOpen() && CanEnterNow();
   go_Noti->SetActive(canEnter);
-  SetEnabledLook(*go_Button, canEnter);
+  SetAffordableStyle(*go_Button, canEnter);
 }
 
 void UIOutGame_MenuPage_Dungeon_Item::OnClick_Enter() {
@@ -124,8 +125,8 @@ void UIOutGame_MenuPage_Dungeon_Item_InfinityTower::Refresh() {
   const int rank = UserDataManager::UserInfinityData.Rank;
   txt_Rank->SetText(GetRankText(rank));
   img_TrophyIcon->SetPicture(SpriteManager::GetRankTrophyIcon(rank));
-  const Color silhouette{0, 0, 0, 128}, originalColors;
-  img_TrophyIcon->tint = IsTopThree(rank) ? originalColors : silhouette;
+  const Color silhouetteTint{0, 0, 0, 128}, noTint;
+  img_TrophyIcon->tint = IsTopThree(rank) ? noTint : silhouetteTint;
   go_RankEffect->SetActive(IsTopThree(rank));
 }
 
@@ -147,12 +148,12 @@ void UIOutGame_MenuPage_Dungeon::OnEnter() {
   RefreshOrder();
 }
 
-void UIOutGame_MenuPage_Dungeon::SetPage(::MenuType focused) {
-  if (focused == menuType) {
+void UIOutGame_MenuPage_Dungeon::SetPage(::MenuType focusedMenu) {
+  if (focusedMenu == menuType) {
     SetLockScroll(false);
     Refresh();
   }
-  UIOutGame_MenuPage::SetPage(focused);
+  UIOutGame_MenuPage::SetPage(focusedMenu);
 }
 
 void UIOutGame_MenuPage_Dungeon::Refresh() {
@@ -164,8 +165,8 @@ void UIOutGame_MenuPage_Dungeon::Refresh() {
 
 void UIOutGame_MenuPage_Dungeon::RefreshOrder() {
   std::vector<UIOutGame_MenuPage_Dungeon_Item*> sortedItems = items_;
-  const auto getOrder = [](const auto* item) { return item->IsOpen() ? item->OpenOrder : INT_MAX; };
-  std::ranges::stable_sort(sortedItems, {}, getOrder);
+  const auto getSortOrder = [](const auto* item) { return item->IsOpen() ? item->OpenOrder : INT_MAX; };
+  std::ranges::stable_sort(sortedItems, {}, getSortOrder);
   for (size_t i = 0; i < sortedItems.size(); ++i) sortedItems[i]->Owner().SetIndex(int(i));
 }
 

@@ -75,7 +75,7 @@ class UIOutGame_MenuPage_Dungeon : public UIOutGame_MenuPage<UIOutGame_MenuPage_
  public:
   void Initialize() override;
   void OnEnter() override;
-  void SetPage(::MenuType focused) override;
+  void SetPage(::MenuType focusedMenu) override;
   // Locks or unlocks the scrolling of this page. Opening the page always unlocks it.
   void SetLockScroll(bool locked) { scrollRect->SetEnabled(!locked); }
   UIOutGame_MenuPage_Dungeon_Item* GetDungeon_Item(StageType dungeonType) const;

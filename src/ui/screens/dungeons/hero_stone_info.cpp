@@ -14,7 +14,7 @@
 POPUP(UIPopup_Dungeon_HeroStone_Info)
 COMPONENT(UIStoneNotificationSwitch)
 
-constexpr int firstStone = int(CurrencyType::HeroStone_Normal);
+constexpr int firstStoneId = int(CurrencyType::HeroStone_Normal);
 
 void UIStoneNotificationSwitch::Refresh() {
   const bool isEnabled = UserDataManager::UserOptionData.GetAttributeNoti(Type);
@@ -29,34 +29,35 @@ void UIStoneNotificationSwitch::OnClick_Button() {
 }
 
 void UIPopup_Dungeon_HeroStone_Info::Initialize() {
-  const LocalDungeonHeroStoneInfo& price = GameConfigManager::Instance()->HeroStoneInfo;
-  Price->Show(price.currencyType, price.currenyValue);
+  const LocalDungeonHeroStoneInfo& stoneChangePrice = GameConfigManager::Instance()->HeroStoneInfo;
+  Price->Show(stoneChangePrice.currencyType, stoneChangePrice.currenyValue);
   for (UIStoneNotificationSwitch* notificationSwitch : m_noties) notificationSwitch->Refresh();
   Listen(UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd, [this] { SetStone(); });
 }
 
 void UIPopup_Dungeon_HeroStone_Info::SetStone() {
-  const CurrencyType stone = UserDataManager::UserResourceData.CurrentStoneType;
+  constexpr float currentStoneScale = 1.3f;
+  const CurrencyType currentStone = UserDataManager::UserResourceData.CurrentStoneType;
   txt_Time->CountDownTo(UserDataManager::HeroStoneChangeTime());
-  Rock->SetFigure(GetRockFigure(stone));
-  for (Image* stoneImage : Chips) stoneImage->SetPicture(SpriteManager::GetSprite(stone));
+  Rock->SetFigure(GetRockFigure(currentStone));
+  for (Image* stoneImage : Chips) stoneImage->SetPicture(SpriteManager::GetSprite(currentStone));
   for (size_t i = 0; i < m_img_Stones.size(); ++i) {
-    const bool isCurrent = firstStone + int(i) == int(stone);
-    go_Featured[i].SetActive(isCurrent);
-    go_CartOn[i].SetActive(isCurrent);
-    m_img_Stones[i].SetScale(isCurrent ? 1.3f : 1.f);
+    const bool isCurrentStone = firstStoneId + int(i) == int(currentStone);
+    go_Featured[i].SetActive(isCurrentStone);
+    go_CartOn[i].SetActive(isCurrentStone);
+    m_img_Stones[i].SetScale(isCurrentStone ? currentStoneScale : 1);
   }
 }
 
 void UIPopup_Dungeon_HeroStone_Info::OnClick_Info(int stoneIndex) {
-  Object& stone = m_img_Stones[size_t(stoneIndex)];
-  ShowCurrencyBubble(stone, stone, CurrencyType(firstStone + stoneIndex));
+  Object& stoneObject = m_img_Stones[size_t(stoneIndex)];
+  ShowCurrencyBubble(stoneObject, stoneObject, CurrencyType(firstStoneId + stoneIndex));
 }
 
 void UIPopup_Dungeon_HeroStone_Info::OnClickUserCurrencyBtn() {
-  constexpr double secondsBetweenPurchases = 0.4;
+  constexpr double purchaseCooldownSeconds = 0.4;
   const double now = GetWorld().time.real;
-  if (now < nextPurchaseTime_) return;
+  if (now < purchaseCooldownEnd_) return;
   const bool wasBought = DungeonRewards::BuyNextStone();
-  if (wasBought) nextPurchaseTime_ = now + secondsBetweenPurchases;
+  if (wasBought) purchaseCooldownEnd_ = now + purchaseCooldownSeconds;
 }

@@ -40,5 +40,6 @@ class UIPopup_Dungeon_HeroStone_Info : public UIPopup<UIPopup_Dungeon_HeroStone_
   WIDGET(FigureImage, Rock)
   WIDGET(UICost, Price)
   CLICKS(OnClick_Info, OnClickUserCurrencyBtn)
-  double nextPurchaseTime_ = 0;  // real time from which the next stone can be bought; a double tap must pay only once
+  // The real time from which the next stone can be bought. A double tap must pay only once.
+  double purchaseCooldownEnd_ = 0;
 };

@@ -30,7 +30,7 @@ POPUP(UIPopup_InfinityTowerGuide)
 COMPONENT(UIPopup_InfinityTower_CautionItem)
 
 namespace {
-constexpr StageType tower = StageType::Dungeon_InfinityTower;
+constexpr StageType towerDungeon = StageType::Dungeon_InfinityTower;
 }  // namespace
 
 void UIPopup_InfinityTower_CautionItem::Setting(const std::string& icon, const std::string& desc) {
@@ -46,7 +46,7 @@ void UIPopup_InfinityTower::Initialize() {
   Listen(PlayerDataChanged(PlayerTopic::Deck), [this] { RefreshDeck(); });
   Listen(PlayerDataChanged(PlayerTopic::Tower), [this] {
     RefreshRank();
-    if (isEntering_) return;
+    if (isTeamEntering_) return;
     RefreshFloor();
     RefreshDeck();
   });
@@ -55,8 +55,8 @@ void UIPopup_InfinityTower::Initialize() {
 
 void UIPopup_InfinityTower::OnEnter() {
   TicketPrice->Show(CurrencyType::DungeonTicket_InfinityTower, 1);
-  const BattleEntry entryForEnergy{{.stageType = tower}};
-  EnergyPrice->Show(entryForEnergy.currency, entryForEnergy.GetPrice());
+  const BattleEntry entryPaidWithEnergy{{.stageType = towerDungeon}};
+  EnergyPrice->Show(entryPaidWithEnergy.currency, entryPaidWithEnergy.GetPrice());
   RefreshFloor();
   RefreshPassNoti();
   RefreshDeck();
@@ -65,14 +65,14 @@ void UIPopup_InfinityTower::OnEnter() {
 }
 
 void UIPopup_InfinityTower::Close() {
-  if (!isEntering_) UIPopup::Close();
+  if (!isTeamEntering_) UIPopup::Close();
 }
 
 // ---- contents ----
 
 void UIPopup_InfinityTower::RefreshFloor() {
-  const int floor = UserDataManager::GetDungeonLv(tower),
-            highestFloor = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
+  const int floor = UserDataManager::GetDungeonLv(towerDungeon),
+            highestFloor = Table_Dungeon::Instance()->GetDungeonMaxLevel(towerDungeon);
   nextFloor_ = floor > highestFloor ? 0 : floor;
   m_go_Normal->SetActive(nextFloor_ > 0);
   m_go_AllClear->SetActive(nextFloor_ == 0);
@@ -101,8 +101,9 @@ void UIPopup_InfinityTower::RefreshDeck() {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   const std::vector<CharacterType>& lastFloorHeroes = UserDataManager::UserInfinityData.ClearCharacterList;
   const bool areAllFloorsCleared = nextFloor_ == 0;
-  constexpr int highestStep = 3;
-  for (int slotNo = 1; slotNo <= 5; ++slotNo) {
+  constexpr int highestSpriteStep = 3;
+  constexpr int deckSlotCount = 5;
+  for (int slotNo = 1; slotNo <= deckSlotCount; ++slotNo) {
     CharacterType hero = CharacterType::None;
     if (!areAllFloorsCleared)
       hero = heroes.GetDeck(heroes.CurrentDeckNo, slotNo);
@@ -110,7 +111,7 @@ void UIPopup_InfinityTower::RefreshDeck() {
       hero = lastFloorHeroes[size_t(slotNo) - 1];
     Object& heroObject = *Owner().Find("Climber" + std::to_string(slotNo));
     heroObject.SetActive(Table_Character::Instance()->GetCharacterData(hero));
-    heroObject.Find<FigureImage>("m_img_Deck")->SetFigure(SpriteManager::GetCharacterSprite(hero, highestStep));
+    heroObject.Find<FigureImage>("m_img_Deck")->SetFigure(SpriteManager::GetCharacterSprite(hero, highestSpriteStep));
   }
 }
 
@@ -131,37 +132,37 @@ void UIPopup_InfinityTower::RefreshPassNoti() {
 
 void UIPopup_InfinityTower::OnClick_Ticket() {
   if (UserDataManager::UserResourceData.GetCurrency(CurrencyType::DungeonTicket_InfinityTower) > 0)
-    StartDungeon({.setup = {.stageType = tower, .chapterNo = int(tower), .stageNo = nextFloor_},
+    StartDungeon({.setup = {.stageType = towerDungeon, .chapterNo = int(towerDungeon), .stageNo = nextFloor_},
                   .currency = CurrencyType::DungeonTicket_InfinityTower});
 }
 
 void UIPopup_InfinityTower::OnClick_Currency() {
-  StartDungeon({{.stageType = tower, .chapterNo = int(tower), .stageNo = nextFloor_}});
+  StartDungeon({{.stageType = towerDungeon, .chapterNo = int(towerDungeon), .stageNo = nextFloor_}});
 }
 
 void UIPopup_InfinityTower::StartDungeon(const BattleEntry& entry) {
   const bool areAllFloorsCleared = nextFloor_ < 1;
-  if (isEntering_ || areAllFloorsCleared || Session::Current().IsLoading) return;
+  if (isTeamEntering_ || areAllFloorsCleared || Session::Current().IsLoading) return;
   if (!entry.IsOpen()) {  // the floor opens after a certain stage
     PlayErrorShake(m_txt_Floor->Owner());
-    constexpr float toastHeight = 0.83f;
-    return (void)UIPopup_GeneralNotify::Open(GetDungeonLockText(tower, nextFloor_), toastHeight);
+    constexpr float toastHeightRatio = 0.83f;
+    return (void)UIPopup_GeneralNotify::Open(GetDungeonLockText(towerDungeon, nextFloor_), toastHeightRatio);
   }
   if (!entry.CanPay()) {
     const auto offerMissingCurrency = [&] { entry.Pay(); };  // Pay takes nothing if the player doesn't have enough
     return offerMissingCurrency();
   }
-  isEntering_ = true;
-  entry_ = entry;
+  isTeamEntering_ = true;
+  pendingBattle_ = entry;
   m_ani_EnterDungeon->Play();
 }
 
 void UIPopup_InfinityTower::EnterDungeon() {
-  EnterBattle(entry_);
+  EnterBattle(pendingBattle_);
   const bool isBattleLoading = Session::Current().IsLoading;
   if (isBattleLoading) return;
   // If the battle hasn't started, for example because the player can't pay, the animation goes back to its start.
-  isEntering_ = false;
+  isTeamEntering_ = false;
   m_ani_EnterDungeon->JumpTo(0);
   m_ani_EnterDungeon->Stop();
 }
@@ -169,18 +170,19 @@ void UIPopup_InfinityTower::EnterDungeon() {
 // ---- other buttons ----
 
 void UIPopup_InfinityTower::OnClick_Info() {
-  if (!isEntering_) UIPopup_InfinityTowerGuide::Open();
+  if (!isTeamEntering_) UIPopup_InfinityTowerGuide::Open();
 }
 void UIPopup_InfinityTower::OnClick_Pass() {
-  if (!isEntering_) UIPopup_InfinityTowerPass::Open();
+  if (!isTeamEntering_) UIPopup_InfinityTowerPass::Open();
 }
 void UIPopup_InfinityTower::OnClick_Rank() {
-  if (!isEntering_) UIPopup_InfinityTowerWorldRank::Open();
+  if (!isTeamEntering_) UIPopup_InfinityTowerWorldRank::Open();
 }
 void UIPopup_InfinityTower::OnClick_Character(int slotNo) {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   const CharacterType hero = heroes.GetDeck(heroes.CurrentDeckNo, slotNo);
   const bool areAllFloorsCleared = nextFloor_ == 0;  // the slots then show other heroes, without details
-  constexpr bool hasArrows = true;
-  if (!isEntering_ && !areAllFloorsCleared && hero != CharacterType::None) UIPopup_HeroInfo::Open(hero, hasArrows);
+  constexpr bool hasArrowButtons = true;
+  if (!isTeamEntering_ && !areAllFloorsCleared && hero != CharacterType::None)
+    UIPopup_HeroInfo::Open(hero, hasArrowButtons);
 }

@@ -15,9 +15,9 @@ POPUP(UIPopup_RiftWorldRank)
 POPUP(UIPopup_InfinityTowerWorldRank)
 
 namespace {
-constexpr size_t maxRank = 50;
-constexpr int firstPage = 0;
-RankDataManager& Ranks() { return *RankDataManager::Instance(); }
+constexpr size_t leaderboardSize = 50;
+constexpr int firstPageNo = 0;
+RankDataManager& GetRankManager() { return *RankDataManager::Instance(); }
 
 // Inserts `player` into `entries`, which are sorted by score, and removes his old entry. Returns his new rank.
 int InsertPlayerAndGetRank(std::vector<UserRankInfo>& entries, UserRankInfo& player) {
@@ -26,7 +26,7 @@ int InsertPlayerAndGetRank(std::vector<UserRankInfo>& entries, UserRankInfo& pla
       std::ranges::find_if(entries, [&](const UserRankInfo& entry) { return player.score >= entry.score; });
   const bool isBelowAllEntries = firstBeatenEntry == entries.end();
   const int rankAfterLastEntry = int(entries.size()) + 1;
-  const bool hasRank = player.rank > 0 || (player.score > 0 && entries.size() < maxRank);
+  const bool hasRank = player.rank > 0 || (player.score > 0 && entries.size() < leaderboardSize);
   if (isBelowAllEntries && hasRank) player.rank = std::max(player.rank, rankAfterLastEntry);
   entries.insert(firstBeatenEntry, player);
   if (isBelowAllEntries) return player.rank;
@@ -44,11 +44,11 @@ void UILeaderboard::ShowLoading() {
 }
 
 void UILeaderboard::Show(const std::vector<UserRankInfo>& entries, const UserRankInfo& player,
-                         std::vector<Goal> goals) {
-  playersByRank_ = GetPlayersByRank(entries, maxRank);
-  const bool hasNoOthers =
+                         std::vector<RankGoal> goals) {
+  playersByRank_ = GetPlayersByRank(entries, leaderboardSize);
+  const bool isPlayerAlone =
       std::ranges::all_of(entries, [&](const UserRankInfo& entry) { return entry.userID == player.userID; });
-  goals_ = hasNoOthers ? std::move(goals) : std::vector<Goal>();
+  goals_ = isPlayerAlone ? std::move(goals) : std::vector<RankGoal>();
   playerEntry_ = player;
   const auto showRow = [this](UIRankRow& cell, size_t index) {
     cell.Show(playersByRank_[index] ? playersByRank_[index]->rank : int(index) + 1, playersByRank_[index]);
@@ -59,21 +59,22 @@ void UILeaderboard::Show(const std::vector<UserRankInfo>& entries, const UserRan
   for (size_t i = 0; i < podiumSize; ++i) showRow(top3List[i], i);
   m_myRank->Show(player.rank, player);
   if (goals_.empty())
-    return infiniteScroll->Show(int(maxRank - podiumSize), [showRow, podiumSize](Object& row, int index) {
+    return infiniteScroll->Show(int(leaderboardSize - podiumSize), [showRow, podiumSize](Object& row, int index) {
       showRow(*row.Get<UIRankRow>(), size_t(index) + podiumSize);
     });
 
   const int playerRowIndex =
-      player.rank < 1 ? int(goals_.size())  // below all goals
-                      : int(std::ranges::count_if(goals_, [&](const Goal& goal) { return goal.rank < player.rank; }));
+      player.rank < 1
+          ? int(goals_.size())  // below all goals
+          : int(std::ranges::count_if(goals_, [&](const RankGoal& goal) { return goal.rank < player.rank; }));
   const bool isOnPodium = player.rank >= 1 && player.rank <= int(podiumSize);
   const bool hasPlayerRow = !isOnPodium;
   infiniteScroll->Show(int(goals_.size()) + hasPlayerRow, [this, playerRowIndex, hasPlayerRow](Object& row, int index) {
     UIRankRow& cell = *row.Get<UIRankRow>();
     if (hasPlayerRow && index == playerRowIndex) return cell.Show(playerEntry_.rank, playerEntry_);
     const bool isBelowPlayer = hasPlayerRow && index > playerRowIndex;
-    const Goal& goal = goals_[size_t(index - isBelowPlayer)];
-    cell.ShowGoal(goal.rank, goal.score);
+    const RankGoal& goal = goals_[size_t(index - isBelowPlayer)];
+    cell.ShowRankGoal(goal.rank, goal.score);
   });
 }
 
@@ -81,33 +82,34 @@ void UILeaderboard::Show(const std::vector<UserRankInfo>& entries, const UserRan
 
 void UIPopup_RiftWorldRank::Initialize() {
   Listen(textRemainTime->ended, [this] { Dismiss(); });
-  Listen(Ranks().riftStateUpdateNotification, [this] {
-    if (!Ranks().currentState.IsOpen()) Dismiss();
+  Listen(GetRankManager().riftStateUpdateNotification, [this] {
+    if (!GetRankManager().currentState.IsOpen()) Dismiss();
   });
 }
 
 void UIPopup_RiftWorldRank::OnEnter() {
-  const RiftRankState& week = Ranks().currentState;
-  if (!week.IsOpen()) return Dismiss();
-  Ribbon->SetText(FormatText(Translate("Title_Rift_RankInfo"), Translate("Title_Dungeon_Rift"), week.weekNo));
+  const RiftRankState& riftWeek = GetRankManager().currentState;
+  if (!riftWeek.IsOpen()) return Dismiss();
+  Ribbon->SetText(FormatText(Translate("Title_Rift_RankInfo"), Translate("Title_Dungeon_Rift"), riftWeek.weekNo));
   constexpr bool utc = true;
-  textRemainTime->CountDownTo(TimeManager::GetCurrentTime(utc) + week.GetRemainTime());
+  textRemainTime->CountDownTo(TimeManager::GetCurrentTime(utc) + riftWeek.GetRemainTime());
   ShowLoading();
   const Handle<UIPopup_RiftWorldRank> self = this;
-  Ranks().RequestRiftGetRankListPage(firstPage, [self](RankList list) {
+  GetRankManager().RequestRiftGetRankListPage(firstPageNo, [self](RankList rankList) {
     if (!self) return;
-    if (list.outcome != Outcome::Done) Network::ShowError(list.outcome == Outcome::NoResponse);
+    const bool hasNoResponse = rankList.outcome == Outcome::NoResponse;
+    if (rankList.outcome != Outcome::Done) Network::ShowError(hasNoResponse);
     const UserRiftData& rift = UserDataManager::UserRiftData;
     UIPopup_SpicyRift* riftPopup = UIPopup_SpicyRift::Instance();
-    if (riftPopup && list.outcome == Outcome::Done) riftPopup->ShowRankers(list.entries);
-    self->Show(list.entries, GetPlayerRankInfo(rift.RiftRank, rift.RiftPoint), self->MakeGoals());
+    if (riftPopup && rankList.outcome == Outcome::Done) riftPopup->ShowRankers(rankList.entries);
+    self->Show(rankList.entries, GetPlayerRankInfo(rift.RiftRank, rift.RiftPoint), self->MakeRankGoals());
   });
 }
 
 // Returns the scores that the player needs for the rewards of the ranks after the third. If a server provides the
 // scores of other players, the list is empty.
-std::vector<UILeaderboard::Goal> UIPopup_RiftWorldRank::MakeGoals() const {
-  std::vector<Goal> goals;
+std::vector<UILeaderboard::RankGoal> UIPopup_RiftWorldRank::MakeRankGoals() const {
+  std::vector<RankGoal> goals;
   if (HasServer(Server::Rift)) return goals;
   const Table_Dungeon& table = *Table_Dungeon::Instance();
   constexpr int firstRankBelowPodium = 4;
@@ -125,17 +127,18 @@ std::vector<UILeaderboard::Goal> UIPopup_RiftWorldRank::MakeGoals() const {
 void UIPopup_InfinityTowerWorldRank::OnEnter() {
   ShowLoading();
   const Handle<UIPopup_InfinityTowerWorldRank> self = this;
-  Ranks().RequestGetRankListPage(RankType::infinityTower, firstPage, [self](RankList list) {
+  GetRankManager().RequestGetRankListPage(RankType::infinityTower, firstPageNo, [self](RankList rankList) {
     if (!self) return;
-    if (list.outcome != Outcome::Done) Network::ShowError(list.outcome == Outcome::NoResponse);
+    const bool hasNoResponse = rankList.outcome == Outcome::NoResponse;
+    if (rankList.outcome != Outcome::Done) Network::ShowError(hasNoResponse);
     UserInfinityData& tower = UserDataManager::UserInfinityData;
     const int clearedFloors = UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1;
     UserRankInfo player = GetPlayerRankInfo(tower.Rank, clearedFloors);
-    if (list.outcome == Outcome::Done) tower.SetInfinityTowerRank(InsertPlayerAndGetRank(list.entries, player));
-    std::vector<Goal> goals;
+    if (rankList.outcome == Outcome::Done) tower.SetInfinityTowerRank(InsertPlayerAndGetRank(rankList.entries, player));
+    std::vector<RankGoal> goals;
     if (!HasServer(Server::Board))
       for (const int rank : {10, 50, 100, 200, 500, 1000})
         goals.push_back({rank, LocalLeaderboards::GetFloorsForRank(rank)});
-    self->Show(list.entries, player, std::move(goals));
+    self->Show(rankList.entries, player, std::move(goals));
   });
 }

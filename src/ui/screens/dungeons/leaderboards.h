@@ -13,12 +13,12 @@
 class UILeaderboard : public IUIPopup {
  protected:
   void ShowLoading();
-  struct Goal {  // the score that a player needs for a rank
+  struct RankGoal {  // the score that a player needs for a rank
     int rank;
     BigInteger score;
   };
   // Shows the players in `entries`. If there are no other players, shows `goals` instead.
-  void Show(const std::vector<UserRankInfo>& entries, const UserRankInfo& player, std::vector<Goal> goals = {});
+  void Show(const std::vector<UserRankInfo>& entries, const UserRankInfo& player, std::vector<RankGoal> goals = {});
 
  private:
   WIDGETS(UIRankRow, top3List)
@@ -27,7 +27,7 @@ class UILeaderboard : public IUIPopup {
   WIDGET(Object, m_go_RankingList)
   WIDGET(Object, m_go_Loading)
   std::vector<std::optional<UserRankInfo>> playersByRank_;
-  std::vector<Goal> goals_;  // the best rank first
+  std::vector<RankGoal> goals_;  // the best rank first
   UserRankInfo playerEntry_;
 };
 
@@ -38,7 +38,7 @@ class UIPopup_RiftWorldRank : public UIPopup<UIPopup_RiftWorldRank, UILeaderboar
   void OnEnter();
 
  private:
-  std::vector<Goal> MakeGoals() const;
+  std::vector<RankGoal> MakeRankGoals() const;
   WIDGET(Label, Ribbon)
   WIDGET(UITimeLeft, textRemainTime)
 };

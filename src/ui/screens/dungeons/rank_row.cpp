@@ -21,18 +21,18 @@
 COMPONENT(UIRankRow)
 
 namespace {
-std::string FormatOrDash(int number) { return number < 1 ? "-" : std::to_string(number); }
-bool IsPlayer(const UserRankInfo& info) { return info.userID == NorvaneService::GetUserIndex(); }
+std::string FormatPositiveOrDash(int number) { return number < 1 ? "-" : std::to_string(number); }
+bool IsPlayer(const UserRankInfo& entry) { return entry.userID == NorvaneService::GetUserIndex(); }
 
-std::string GetScoreText(RankBoard board, const UserRankInfo& info) {
-  constexpr int maxFloors = 999;
+std::string GetScoreText(RankBoard board, const UserRankInfo& entry) {
+  constexpr int maxShownFloors = 999;
   if (board == RankBoard::Tower) {
-    const int clearedFloors = IsPlayer(info) ? UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1
-                                             : std::min<BigInteger>(info.score, maxFloors).ToInt();
-    return FormatOrDash(clearedFloors);
+    const int clearedFloors = IsPlayer(entry) ? UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1
+                                              : std::min<BigInteger>(entry.score, maxShownFloors).ToInt();
+    return FormatPositiveOrDash(clearedFloors);
   }
   const BigInteger playerPoints = UserDataManager::UserRiftData.RiftPoint;
-  const BigInteger points = IsPlayer(info) && playerPoints > 0 ? playerPoints : info.score;
+  const BigInteger points = IsPlayer(entry) && playerPoints > 0 ? playerPoints : entry.score;
   return Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint);
 }
 }  // namespace
@@ -46,15 +46,15 @@ std::vector<std::optional<UserRankInfo>> GetPlayersByRank(const std::vector<User
   size_t firstFreeIndex = 0;  // if several players have the same rank, they get consecutive elements
   for (const UserRankInfo& entry : entries) {
     if (entry.rank < 1) continue;
-    const size_t index = std::max(firstFreeIndex, size_t(entry.rank) - 1);
-    if (index >= maxRank) continue;
-    playersByRank[index] = entry;
-    firstFreeIndex = index + 1;
+    const size_t rankIndex = std::max(firstFreeIndex, size_t(entry.rank) - 1);
+    if (rankIndex >= maxRank) continue;
+    playersByRank[rankIndex] = entry;
+    firstFreeIndex = rankIndex + 1;
   }
   return playersByRank;
 }
 
-void UIRankRow::ShowGoal(int rank, const BigInteger& score) {
+void UIRankRow::ShowRankGoal(int rank, const BigInteger& score) {
   Show(rank);
   for (Label* label : txt_Rank) label->SetText("");
   go_Empty->SetActive(false);
@@ -65,15 +65,15 @@ void UIRankRow::ShowGoal(int rank, const BigInteger& score) {
                              : Function::MoneyFormatter::GetMoneyString(score, CurrencyType::RiftPoint));
 }
 
-void UIRankRow::Show(int rank, std::optional<UserRankInfo> info) {
+void UIRankRow::Show(int rank, std::optional<UserRankInfo> entry) {
   rank_ = rank;
-  info_ = std::move(info);
-  for (Label* label : txt_Rank) label->SetText(FormatOrDash(rank));
+  entry_ = std::move(entry);
+  for (Label* label : txt_Rank) label->SetText(FormatPositiveOrDash(rank));
   if (go_Podium) go_Podium->SetActive(IsTopThree(rank));
   if (img_Trophy) {
     img_Trophy->SetPicture(SpriteManager::GetRankTrophyIcon(rank));
-    const Color silhouette{0, 0, 0, 128}, originalColors;
-    img_Trophy->tint = IsTopThree(rank) || board == RankBoard::Rift ? originalColors : silhouette;
+    const Color silhouetteTint{0, 0, 0, 128}, noTint;
+    img_Trophy->tint = IsTopThree(rank) || board == RankBoard::Rift ? noTint : silhouetteTint;
   }
   if (imageRewardBox) {
     const TableDungeonData_RiftRankReward* rewardRow =
@@ -81,35 +81,36 @@ void UIRankRow::Show(int rank, std::optional<UserRankInfo> info) {
     imageRewardBox->Owner().SetActive(rewardRow);
     if (rewardRow) imageRewardBox->SetPicture(SpriteManager::GetBoxRewardImage(rewardRow->RewardImage));
   }
-  go_User->SetActive(info_.has_value());
-  go_Empty->SetActive(!info_);
+  go_User->SetActive(entry_.has_value());
+  go_Empty->SetActive(!entry_);
   if (go_Goal) go_Goal->SetActive(false);
-  if (isMeMark) isMeMark->SetActive(info_ && IsPlayer(*info_));
-  if (info_) ShowUserProfile(*info_);
+  if (isMeMark) isMeMark->SetActive(entry_ && IsPlayer(*entry_));
+  if (entry_) ShowUserProfile(*entry_);
 }
 
-void UIRankRow::ShowUserProfile(const UserRankInfo& info) {
-  const UserProfile profile = info.userInfo.value_or(UserProfile{.picture = "Default_0001"});
-  const bool hasProfile = info.userInfo.has_value();
+void UIRankRow::ShowUserProfile(const UserRankInfo& entry) {
+  const UserProfile defaultProfile{.picture = "Default_0001"};
+  const UserProfile profile = entry.userInfo.value_or(defaultProfile);
+  const bool hasProfile = entry.userInfo.has_value();
   Face->Show(profile.picture, profile.frame);
   const int level = std::min(profile.level, Table_Level::Instance()->MaximumLevel);
   txt_UserLv->SetText("Lv " + (hasProfile ? std::to_string(level) : "?"));
-  txt_UserScore->SetText(GetScoreText(board, info));
-  if (txt_RiftLv) txt_RiftLv->SetText(hasProfile ? FormatOrDash(profile.riftLv) : "?");
+  txt_UserScore->SetText(GetScoreText(board, entry));
+  if (txt_RiftLv) txt_RiftLv->SetText(hasProfile ? FormatPositiveOrDash(profile.riftLv) : "?");
   if (!txt_UserName) return;
-  const std::string name = profile.name.empty() ? Function::GetUserNameOf(info.userID)
-                           : IsPlayer(info)     ? profile.name
+  const std::string name = profile.name.empty() ? Function::GetUserNameOf(entry.userID)
+                           : IsPlayer(entry)    ? profile.name
                                                 : LocalizeManager::Instance()->GetFilterString(profile.name);
   txt_UserName->SetText(name);
   SpriteManager::GetNameEffect(profile.nameEffect, *txt_UserName);
 }
 
 void UIRankRow::OnClick_ShowUserInfo() {
-  if (!info_ || !info_->userInfo) return;
-  UserProfile profile = IsPlayer(*info_) ? GetPlayerProfile() : *info_->userInfo;
-  if (profile.name.empty()) profile.name = Function::GetUserNameOf(info_->userID);
+  if (!entry_ || !entry_->userInfo) return;
+  UserProfile profile = IsPlayer(*entry_) ? GetPlayerProfile() : *entry_->userInfo;
+  if (profile.name.empty()) profile.name = Function::GetUserNameOf(entry_->userID);
   profile.riftLvMax = std::max(profile.riftLvMax, profile.riftLv);
-  if (board == RankBoard::Rift) profile.riftScoreMax = std::max(profile.riftScoreMax, info_->score);
+  if (board == RankBoard::Rift) profile.riftScoreMax = std::max(profile.riftScoreMax, entry_->score);
   UIPopup_Profile_Other::Open(std::move(profile));
 }
 

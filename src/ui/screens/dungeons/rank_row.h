@@ -14,14 +14,14 @@ ENUM(RankBoard, uint8_t, RANK_BOARDS)
 
 class UIRankRow : public UIPart {
  public:
-  void Show(int rank, std::optional<UserRankInfo> info = {});  // without `info`, the row shows a free rank
-  void ShowGoal(int rank, const BigInteger& score);            // shows which score is needed for this rank
+  void Show(int rank, std::optional<UserRankInfo> entry = {});  // without `entry`, the row shows a free rank
+  void ShowRankGoal(int rank, const BigInteger& score);         // shows which score is needed for this rank
 
   RankBoard board = RankBoard::Rift;
   FIELDS(board)
 
  private:
-  void ShowUserProfile(const UserRankInfo& info);
+  void ShowUserProfile(const UserRankInfo& entry);
   void OnClick_ShowUserInfo();
   void OnClick_Reward();
   WIDGET(Object, go_User)
@@ -41,7 +41,7 @@ class UIRankRow : public UIPart {
   OPTIONAL_WIDGET(Image, imageRewardBox)
   CLICKS(OnClick_ShowUserInfo, OnClick_Reward)
   int rank_ = 0;
-  std::optional<UserRankInfo> info_;
+  std::optional<UserRankInfo> entry_;
 };
 
 // Returns the player's own leaderboard entry, with his current profile.

@@ -18,21 +18,22 @@
 COMPONENT(UIOutGame_MenuPage_Dungeon_Item_Rift)
 
 namespace {
-RankDataManager& Ranks() { return *RankDataManager::Instance(); }
-UserRiftData& Rift() { return UserDataManager::UserRiftData; }
+RankDataManager& GetRankManager() { return *RankDataManager::Instance(); }
+UserRiftData& GetRiftData() { return UserDataManager::UserRiftData; }
 
-std::string GetWeekText(const char* key, int week) {
-  return FormatText(Translate(key), Translate("Title_Dungeon_Rift"), week);
+std::string GetWeekText(const char* textKey, int weekNo) {
+  return FormatText(Translate(textKey), Translate("Title_Dungeon_Rift"), weekNo);
 }
 
 // Gives the player his rewards for the previous rift week. If no popup can open now, sends the rewards to his mailbox.
-void ClaimRiftResult(const RiftRankState& week, bool isPanelVisible) {
+void ClaimRiftResult(const RiftRankState& riftWeek, bool isRiftPanelVisible) {
   const Session& session = Session::Current();
-  const bool canShowRewards = isPanelVisible && session.IsInDiner() && session.CurrentTutorial == TutorialType::None;
-  const bool isSentByMail = !canShowRewards;
-  RiftResult result =
-      RiftResult::Claim(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo, isSentByMail);
-  Ranks().riftStateUpdateNotification.Emit();
+  const bool canShowRewards =
+      isRiftPanelVisible && session.IsInDiner() && session.CurrentTutorial == TutorialType::None;
+  const bool areRewardsSentByMail = !canShowRewards;
+  RiftResult result = RiftResult::Claim(riftWeek.prevWeekNo, riftWeek.prevWeekRank, riftWeek.prevWeekScore,
+                                        riftWeek.weekNo, areRewardsSentByMail);
+  GetRankManager().riftStateUpdateNotification.Emit();
   if (canShowRewards) UIPopup_RiftWorldRankResult::Open(std::move(result));
 }
 }  // namespace
@@ -41,7 +42,7 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::Initialize() {
   UIOutGame_MenuPage_Dungeon_Item::Initialize();
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::RiftStone), [this] { RefrestNoti(); });
   if (!RankDataManager::IsInstance()) return;
-  Listen(Ranks().riftStateUpdateNotification, [this] { Refresh(); });
+  Listen(GetRankManager().riftStateUpdateNotification, [this] { Refresh(); });
   Listen(PlayerDataChanged(PlayerTopic::Rift), [this] { SetMyRank(); });
 }
 
@@ -52,38 +53,40 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::Refresh() {
 }
 
 bool UIOutGame_MenuPage_Dungeon_Item_Rift::CanEnterNow() const {
-  return UIOutGame_MenuPage_Dungeon_Item::CanEnterNow() && !Rift().RiftStoneDataDictionary.empty();
+  return UIOutGame_MenuPage_Dungeon_Item::CanEnterNow() && !GetRiftData().RiftStoneDataDictionary.empty();
 }
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::SetRiftState() {
-  const RiftRankState& week = Ranks().currentState;
-  const bool hasResult = week.prevWeekNo >= 1;  // the player can claim the result of an earlier week
-  const bool isRunning = !hasResult && week.weekState == 1;
-  const bool isBetweenWeeks = !hasResult && (week.weekState == 2 || week.weekState == 3);
-  const bool isUnknown = !hasResult && !isBetweenWeeks && !isRunning;
-  retryRoutine_.Stop();
-  go_Unlock->SetActive(isRunning);
-  go_Disable->SetActive(!isRunning);
-  go_Reward->SetActive(hasResult && !Ranks().IsClaiming());
-  txt_State->Owner().SetActive(hasResult || isBetweenWeeks);
+  constexpr int running = 1, calculatingRanks = 2, waitingForNextWeek = 3;  // values of weekState
+  const RiftRankState& riftWeek = GetRankManager().currentState;
+  const bool hasUnclaimedResult = riftWeek.prevWeekNo >= 1;  // the player can claim the result of an earlier week
+  const bool isWeekRunning = !hasUnclaimedResult && riftWeek.weekState == running;
+  const bool isBetweenWeeks =
+      !hasUnclaimedResult && (riftWeek.weekState == calculatingRanks || riftWeek.weekState == waitingForNextWeek);
+  const bool isWeekUnknown = !hasUnclaimedResult && !isBetweenWeeks && !isWeekRunning;
+  loadingTimeoutRoutine_.Stop();
+  go_Unlock->SetActive(isWeekRunning);
+  go_Disable->SetActive(!isWeekRunning);
+  go_Reward->SetActive(hasUnclaimedResult && !GetRankManager().IsClaiming());
+  txt_State->Owner().SetActive(hasUnclaimedResult || isBetweenWeeks);
   txt_StateTime->Owner().SetActive(isBetweenWeeks);
   go_LoadingRetry->SetActive(false);
-  go_Loading->SetActive(isUnknown || (hasResult && Ranks().IsClaiming()));
-  if (isUnknown) return StartRetryTimeout();
+  go_Loading->SetActive(isWeekUnknown || (hasUnclaimedResult && GetRankManager().IsClaiming()));
+  if (isWeekUnknown) return StartLoadingTimeout();
 
   constexpr bool utc = true;
-  const int endTime = TimeManager::GetCurrentTime(utc) + week.GetRemainTime();
-  txt_State->SetText(hasResult             ? GetWeekText("Title_Rift_EndEvent", week.prevWeekNo)
-                     : week.weekState == 2 ? GetWeekText("Title_Rift_EndEvent", week.weekNo)
-                                           : GetWeekText("Desc_Rift_Season", week.weekNo));
+  const int endTime = TimeManager::GetCurrentTime(utc) + riftWeek.GetRemainTime();
+  txt_State->SetText(hasUnclaimedResult                       ? GetWeekText("Title_Rift_EndEvent", riftWeek.prevWeekNo)
+                     : riftWeek.weekState == calculatingRanks ? GetWeekText("Title_Rift_EndEvent", riftWeek.weekNo)
+                                                              : GetWeekText("Desc_Rift_Season", riftWeek.weekNo));
   if (isBetweenWeeks) txt_StateTime->CountDownTo(endTime);
-  if (!isRunning) return;
+  if (!isWeekRunning) return;
   txt_SeasonRemainTime->CountDownTo(endTime);
   SetMyRank();
 }
 
 void ShowPlayerRiftRank(Label& rankText, Label& levelText, Label& scoreText, Image& trophy) {
-  const UserRiftData& rift = Rift();
+  const UserRiftData& rift = GetRiftData();
   const BigInteger points = rift.RiftPoint;
   rankText.SetText(GetRankText(rift.RiftRank));
   levelText.SetText(rift.RiftLevel < 1 ? "-" : std::to_string(rift.RiftLevel));
@@ -93,19 +96,19 @@ void ShowPlayerRiftRank(Label& rankText, Label& levelText, Label& scoreText, Ima
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::SetMyRank() {
   ShowPlayerRiftRank(*txt_MyRank, *txt_Step, *txt_Score, *img_TrophyIcon);
-  go_RankEffect->SetActive(IsTopThree(Rift().RiftRank));
+  go_RankEffect->SetActive(IsTopThree(GetRiftData().RiftRank));
 }
 
 // ---- while the state of the week is unknown ----
 
-void UIOutGame_MenuPage_Dungeon_Item_Rift::StartRetryTimeout() {
+void UIOutGame_MenuPage_Dungeon_Item_Rift::StartLoadingTimeout() {
   if (!Owner().IsShown()) return;  // OnShown will call this function again
-  const bool isClaiming = RankDataManager::IsInstance() && Ranks().IsClaiming();
+  const bool isClaiming = RankDataManager::IsInstance() && GetRankManager().IsClaiming();
   const bool isLoadingWeek = go_Loading->IsActive() && !isClaiming;
-  if (isLoadingWeek) retryRoutine_ = Start(ShowRetryAfterTimeout());
+  if (isLoadingWeek) loadingTimeoutRoutine_ = Start(ShowRetryButtonAfterTimeout());
 }
 
-Routine UIOutGame_MenuPage_Dungeon_Item_Rift::ShowRetryAfterTimeout() {
+Routine UIOutGame_MenuPage_Dungeon_Item_Rift::ShowRetryButtonAfterTimeout() {
   constexpr float timeoutSeconds = 10;
   co_await Seconds(timeoutSeconds);
   go_Loading->SetActive(false);
@@ -114,32 +117,34 @@ Routine UIOutGame_MenuPage_Dungeon_Item_Rift::ShowRetryAfterTimeout() {
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::OnClick_Retry() {
   const Handle<UIOutGame_MenuPage_Dungeon_Item_Rift> self = this;
-  Ranks().RequestRiftGetWeekState(Rift().WeekNo, [self](Outcome outcome) {
+  GetRankManager().RequestRiftGetWeekState(GetRiftData().WeekNo, [self](Outcome outcome) {
     if (self) self->ShowErrorUnlessDone(outcome);
   });
   SetRiftState();
 }
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::ShowErrorUnlessDone(Outcome outcome) const {
-  if (outcome != Outcome::Done && Owner().IsShown()) Network::ShowError(outcome == Outcome::NoResponse);
+  const bool hasNoResponse = outcome == Outcome::NoResponse;
+  if (outcome != Outcome::Done && Owner().IsShown()) Network::ShowError(hasNoResponse);
 }
 
 // ---- the last week's result ----
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::OnClick_Reward() {
-  const RiftRankState week = Ranks().currentState;
-  if (week.prevWeekNo < 1 || Ranks().IsClaiming()) return;
+  const RiftRankState riftWeek = GetRankManager().currentState;
+  if (riftWeek.prevWeekNo < 1 || GetRankManager().IsClaiming()) return;
   const Handle<UIOutGame_MenuPage_Dungeon_Item_Rift> self = this;
-  Ranks().RequestRiftCompleteRankReward(week.prevWeekNo, [week, self](Outcome claimOutcome) {
-    const bool isPanelVisible = self && self->Owner().IsShown();
-    if (claimOutcome == Outcome::Done) return ClaimRiftResult(week, isPanelVisible);
+  GetRankManager().RequestRiftCompleteRankReward(riftWeek.prevWeekNo, [riftWeek, self](Outcome claimOutcome) {
+    const bool isRiftPanelVisible = self && self->Owner().IsShown();
+    if (claimOutcome == Outcome::Done) return ClaimRiftResult(riftWeek, isRiftPanelVisible);
     if (self && claimOutcome == Outcome::NoResponse) self->ShowErrorUnlessDone(claimOutcome);
     // Asks the server whether an earlier claim was successful.
-    Ranks().RequestRiftGetWeekState(week.prevWeekNo, [week, self, claimOutcome](Outcome stateOutcome) {
-      if (!self || claimOutcome != Outcome::Refused) return;
-      const bool isUnclaimed = Ranks().currentState.prevWeekNo == week.prevWeekNo;
-      self->ShowErrorUnlessDone(isUnclaimed ? claimOutcome : stateOutcome);
-    });
+    GetRankManager().RequestRiftGetWeekState(
+        riftWeek.prevWeekNo, [riftWeek, self, claimOutcome](Outcome weekStateOutcome) {
+          if (!self || claimOutcome != Outcome::Refused) return;
+          const bool isResultUnclaimed = GetRankManager().currentState.prevWeekNo == riftWeek.prevWeekNo;
+          self->ShowErrorUnlessDone(isResultUnclaimed ? claimOutcome : weekStateOutcome);
+        });
   });
   SetRiftState();
 }

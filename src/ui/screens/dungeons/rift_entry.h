@@ -16,14 +16,14 @@ class UIOutGame_MenuPage_Dungeon_Item_Rift : public UIOutGame_MenuPage_Dungeon_I
   void Refresh() override;
 
  protected:
-  void OnShown() override { StartRetryTimeout(); }
+  void OnShown() override { StartLoadingTimeout(); }
 
  private:
   bool CanEnterNow() const override;
   void SetRiftState();
   void SetMyRank();
-  void StartRetryTimeout();
-  Routine ShowRetryAfterTimeout();
+  void StartLoadingTimeout();
+  Routine ShowRetryButtonAfterTimeout();
   void ShowErrorUnlessDone(Outcome outcome) const;
   void OnClick_Retry();
   void OnClick_Reward();
@@ -39,5 +39,5 @@ class UIOutGame_MenuPage_Dungeon_Item_Rift : public UIOutGame_MenuPage_Dungeon_I
   WIDGET(Image, img_TrophyIcon)
   WIDGET(Object, go_RankEffect)  // only for the ranks 1 to 3
   CLICKS_AFTER(UIOutGame_MenuPage_Dungeon_Item, OnClick_Retry, OnClick_Reward)
-  RoutineHandle retryRoutine_;
+  RoutineHandle loadingTimeoutRoutine_;
 };

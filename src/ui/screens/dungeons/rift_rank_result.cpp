@@ -18,9 +18,11 @@ void UIPopup_RiftWorldRankResult::OnEnter(RiftResult result) {
   m_txt_Score->SetText(Function::MoneyFormatter::GetMoneyString(result.score, CurrencyType::RiftPoint));
   for (Image* trophy : m_trophyIcon) trophy->SetPicture(SpriteManager::GetRankTrophyIcon(result.rank));
   constexpr bool mergeEqualHeroes = false, mergeEqualRelics = false;
-  m_rewardGrid->Initialize("", mergeEqualHeroes, mergeEqualRelics);
+  constexpr const char* noEventName = "";
+  m_rewardGrid->Initialize(noEventName, mergeEqualHeroes, mergeEqualRelics);
   m_rewardGrid->AddDictionary(result.rewards);
-  m_tween_Button->onPlayStartDelay = result.rewards.empty() ? 0 : m_rewardGrid->Show() + 0.2f;
+  constexpr float secondsAfterRewards = 0.2f;
+  m_tween_Button->onPlayStartDelay = result.rewards.empty() ? 0 : m_rewardGrid->Show() + secondsAfterRewards;
   m_tween_Button->Play();
   delayedRewards_ = std::move(result.delayedRewards);
 }
@@ -35,5 +37,5 @@ void UIPopup_RiftWorldRankResult::Destroy() {
 }
 
 void UIPopup_RiftWorldRankResult::OnClick_SkipDelays() {
-  if (!SkipDelays(Owner())) Close();
+  if (!StartDelayedTweensNow(Owner())) Close();
 }

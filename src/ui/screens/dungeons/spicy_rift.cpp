@@ -30,9 +30,9 @@ COMPONENT(UIRiftStone)
 
 namespace {
 constexpr StageType riftDungeon = StageType::Dungeon_Rift;
-constexpr int noStone = 0;
-RankDataManager& Ranks() { return *RankDataManager::Instance(); }
-UserRiftData& Rift() { return UserDataManager::UserRiftData; }
+constexpr int noStone = 0, stonesPerMerge = 2;
+RankDataManager& GetRankManager() { return *RankDataManager::Instance(); }
+UserRiftData& GetRiftData() { return UserDataManager::UserRiftData; }
 
 BigInteger GetRiftVariable(const char* name) {
   const TableDungeonData_Variable* row = Table_Dungeon::Instance()->GetDungeonVariable(name);
@@ -41,7 +41,7 @@ BigInteger GetRiftVariable(const char* name) {
 
 // Returns the chance that a rift battle has a final boss, from 0 to 1. Each battle uses a random stage, and some stages
 // have no final boss.
-float GetLastBossChance() {
+float GetLastBossProbability() {
   constexpr int firstStageLevel = 2;  // the rift doesn't use the first stage of the game
   const int highestStageLevel =
       Function::GetStageLevel(UserDataManager::HighestChapter(), UserDataManager::HighestStageNo());
@@ -68,11 +68,11 @@ void HideRiftNotification() {
 
 // ---- a cell of stones ----
 
-void UIRiftStone::Show(int level, int count, bool isSelected, std::function<void()> onSelect) {
+void UIRiftStone::Show(int stoneLevel, int stoneCount, bool isSelected, std::function<void()> onSelect) {
   onSelect_ = std::move(onSelect);
-  txt_Level->SetText(std::to_string(level));
-  txt_Count->SetText(FormatText("{0}/2", count));
-  const bool canMerge = count >= 2;
+  txt_Level->SetText(std::to_string(stoneLevel));
+  txt_Count->SetText(FormatText("{0}/{1}", stoneCount, stonesPerMerge));
+  const bool canMerge = stoneCount >= stonesPerMerge;
   constexpr float emptyGauge = 0, halfFullGauge = 0.5f;
   m_img_Gauge->fillRatio = canMerge ? emptyGauge : halfFullGauge;
   go_Pair->SetActive(canMerge);
@@ -89,18 +89,18 @@ void UIPopup_SpicyRift::Initialize() {
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::RiftStone), [this] { RefreshStoneList(); });
   Listen(PlayerDataChanged(PlayerTopic::Rift), [this] { RefreshMyInfos(); });
   Listen(m_txt_Timer->ended, [this] { Dismiss(); });
-  Listen(Ranks().riftStateUpdateNotification, [this] {
-    if (!Ranks().currentState.IsOpen()) Dismiss();
+  Listen(GetRankManager().riftStateUpdateNotification, [this] {
+    if (!GetRankManager().currentState.IsOpen()) Dismiss();
   });
 }
 
 void UIPopup_SpicyRift::OnEnter() {
   HideRiftNotification();
-  const RiftRankState& week = Ranks().currentState;
-  if (!week.IsOpen()) return Dismiss();
-  Ribbon->SetText(FormatText(Translate("Desc_Rift_Season"), Translate("Title_Dungeon_Rift"), week.weekNo));
+  const RiftRankState& riftWeek = GetRankManager().currentState;
+  if (!riftWeek.IsOpen()) return Dismiss();
+  Ribbon->SetText(FormatText(Translate("Desc_Rift_Season"), Translate("Title_Dungeon_Rift"), riftWeek.weekNo));
   constexpr bool utc = true;
-  m_txt_Timer->CountDownTo(TimeManager::GetCurrentTime(utc) + week.GetRemainTime());
+  m_txt_Timer->CountDownTo(TimeManager::GetCurrentTime(utc) + riftWeek.GetRemainTime());
   for (UICost* price : Price) price->ShowRemainingEntries(riftDungeon);
   RefreshMyInfos();
   SelectStone(noStone);
@@ -124,15 +124,16 @@ void UIPopup_SpicyRift::RefreshRankerInfo() {
 Routine UIPopup_SpicyRift::LoadRankers() {
   constexpr float retryDelaySeconds = 61;  // real seconds until a failed request is repeated
   for (bool isFirstAttempt = true;; isFirstAttempt = false) {
-    Ranks().RefreshRiftRank();
+    GetRankManager().RefreshRiftRank();
     Future<RankList> response;
-    Ranks().RequestRiftGetRankListCount(int(m_RankerList.size()), response);
-    RankList list = co_await response;
-    if (list.outcome == Outcome::Done) {
-      ShowRankers(list.entries);
+    GetRankManager().RequestRiftGetRankListCount(int(m_RankerList.size()), response);
+    RankList rankList = co_await response;
+    if (rankList.outcome == Outcome::Done) {
+      ShowRankers(rankList.entries);
       co_return;
     }
-    if (isFirstAttempt) Network::ShowError(list.outcome == Outcome::NoResponse);
+    const bool hasNoResponse = rankList.outcome == Outcome::NoResponse;
+    if (isFirstAttempt) Network::ShowError(hasNoResponse);
     co_await RealSeconds(retryDelaySeconds);
   }
 }
@@ -147,33 +148,33 @@ void UIPopup_SpicyRift::ShowRankers(const std::vector<UserRankInfo>& entries) {
 
 // ---- stones ----
 
-void UIPopup_SpicyRift::SelectStone(int level) {
-  SelectedStone = level;
+void UIPopup_SpicyRift::SelectStone(int stoneLevel) {
+  SelectedStone = stoneLevel;
   RefreshStoneList();
   m_go_ButtonRiftStart_Enable->Get<Button>()->SkipTapDelay();
 }
 
 void UIPopup_SpicyRift::RefreshStoneList() {
-  stoneLevels_ = Rift().RiftStoneDataDictionary.Keys();
+  stoneLevels_ = GetRiftData().RiftStoneDataDictionary.Keys();
   std::ranges::sort(stoneLevels_, std::greater());
   if (!Contains(stoneLevels_, SelectedStone)) SelectedStone = noStone;
   m_go_NoneStone->SetActive(stoneLevels_.empty());
   Stones->Show(int(stoneLevels_.size()), [this](Object& cell, int index) {
     const int level = stoneLevels_[size_t(index)];
-    cell.Get<UIRiftStone>()->Show(level, Rift().GetRiftStoneCount(level), level == SelectedStone,
+    cell.Get<UIRiftStone>()->Show(level, GetRiftData().GetRiftStoneCount(level), level == SelectedStone,
                                   [this, level] { SelectStone(level); });
   });
-  MergeButton->SetEnabled(SelectedStone > 0 && Rift().GetRiftStoneCount(SelectedStone) >= 2);
+  MergeButton->SetEnabled(SelectedStone > 0 && GetRiftData().GetRiftStoneCount(SelectedStone) >= stonesPerMerge);
   MergeAllButton->SetEnabled(!stoneLevels_.empty());
   RewardPanel->SetActive(!stoneLevels_.empty());  // the rewards depend on a stone
   m_go_Stone_Selected->SetActive(SelectedStone > 0);
   m_go_Stone_Unselected->SetActive(SelectedStone == 0);
   m_go_ButtonRiftStart_Enable->SetActive(SelectedStone > 0);
   m_go_ButtonRiftStart_Disbble->SetActive(SelectedStone == 0);
-  if (SelectedStone > 0) ShowRewards();
+  if (SelectedStone > 0) ShowStoneRewards();
 }
 
-void UIPopup_SpicyRift::ShowRewards() {
+void UIPopup_SpicyRift::ShowStoneRewards() {
   const int level = SelectedStone;
   txt_Rewards->SetText(FormatText(Translate("Desc_Rift_Rewards"), level));
   constexpr int treasureCount = 3;  // the gold of a battle is divided into three treasures
@@ -192,7 +193,7 @@ void UIPopup_SpicyRift::ShowRewards() {
   }
   const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(int(riftDungeon), level);
   if (!row) return;
-  const float dropChances[] = {row->LastBoss_RSMin * GetLastBossChance(), row->MidBoss_RSMin};  // percent
+  const float dropChances[] = {row->LastBoss_RSMin * GetLastBossProbability(), row->MidBoss_RSMin};  // percent
   for (size_t i = 0; i < std::size(dropChances); ++i) {
     Label& chanceText = *m_item_ClearRewards[i].Owner().Find<Label>("txt_Currency");
     chanceText.SetText(std::to_string(Function::RoundToInt(dropChances[i])) + "%");
@@ -202,29 +203,30 @@ void UIPopup_SpicyRift::ShowRewards() {
 
 void UIPopup_SpicyRift::OnClick_Merge() {
   if (SelectedStone < 1) return;
-  SelectedStone = Rift().CombineRiftStone({SelectedStone}).Level;
+  SelectedStone = GetRiftData().CombineRiftStone({SelectedStone}).Level;
   UserResourceManager::RefreshResource(CurrencyType::RiftStone);
-  PlayMergeEffect({SelectedStone});
+  PlayMergeEffects({SelectedStone});
 }
 
 void UIPopup_SpicyRift::OnClick_AutoMerge() {
   SelectedStone = noStone;
-  const std::vector<int> mergedLevels = Rift().CombineAllRiftStone();
+  const std::vector<int> mergedLevels = GetRiftData().CombineAllRiftStone();
   UserResourceManager::RefreshResource(CurrencyType::RiftStone);
-  PlayMergeEffect(mergedLevels);
+  PlayMergeEffects(mergedLevels);
   if (mergedLevels.empty()) ShowToast(Translate("Desc_Rift_NoPair"));
 }
 
-void UIPopup_SpicyRift::PlayMergeEffect(const std::vector<int>& levels) {
+void UIPopup_SpicyRift::PlayMergeEffects(const std::vector<int>& mergedLevels) {
   Stones->ForEachRow([&](Object& cell, int index) {
-    if (Contains(levels, stoneLevels_[size_t(index)])) cell.Get<UIRiftStone>()->SetActiveCombine();
+    if (Contains(mergedLevels, stoneLevels_[size_t(index)])) cell.Get<UIRiftStone>()->SetActiveCombine();
   });
 }
 
 // ---- starting a battle ----
 
 void UIPopup_SpicyRift::OnClickGoGame() {
-  if (!Ranks().currentState.IsOpen() || !Table_Dungeon::Instance()->IsOpenDungen(riftDungeon, 1))
+  constexpr int firstLevel = 1;
+  if (!GetRankManager().currentState.IsOpen() || !Table_Dungeon::Instance()->IsOpenDungen(riftDungeon, firstLevel))
     return ShowToast(Translate("Desc_Error"));
   if (SelectedStone < 1)
     return ShowToast(Translate(stoneLevels_.empty() ? "Desc_Rift_NoStone" : "Desc_Rift_SelectStone"));

@@ -13,7 +13,7 @@
 // A cell of the list of stones. It shows how many stones of one level the player has.
 class UIRiftStone : public UIPart {
  public:
-  void Show(int level, int count, bool isSelected, std::function<void()> onSelect);
+  void Show(int stoneLevel, int stoneCount, bool isSelected, std::function<void()> onSelect);
   void SetActiveCombine();  // plays the effect for a merged stone
 
  private:
@@ -44,14 +44,14 @@ class UIPopup_SpicyRift : public UIPopup<UIPopup_SpicyRift> {
   void RefreshStoneList();
   void RefreshRankerInfo();
   Routine LoadRankers();
-  void SelectStone(int level);
-  void ShowRewards();
+  void SelectStone(int stoneLevel);
+  void ShowStoneRewards();
   void OnClick_Merge();
   void OnClick_AutoMerge();
   void OnClickGoGame();
   void OnClickInfo() { OpenPopup("UIPopup_SpicyRiftGuide"); }
   void OnClickAllRank() { OpenPopup("UIPopup_RiftWorldRank"); }
-  void PlayMergeEffect(const std::vector<int>& levels);
+  void PlayMergeEffects(const std::vector<int>& mergedLevels);
 
   WIDGET(Label, Ribbon)
   WIDGET(UITimeLeft, m_txt_Timer)

@@ -9,25 +9,25 @@
 #include "tables/progress.h"
 #include "tables/restaurant.h"
 
-Goal MakeAchievementGoal(QuestType group, int chapter, UserEventType type) {
+Goal MakeAchievementGoal(QuestType questType, int chapter, UserEventType eventType) {
   const Table_Achievement& table = *Table_Achievement::Instance();
   UserAchievementData& achievements = UserDataManager::UserAchievementData;
-  int step = achievements.GetAchievementStep(group, chapter, type);
-  const TableAchievementData* row = table.GetTableAchievementData(group, chapter, type, step);
+  int step = achievements.GetAchievementStep(questType, chapter, eventType);
+  const TableAchievementData* row = table.GetTableAchievementData(questType, chapter, eventType, step);
   const bool areAllStepsClaimed = !row;
-  Goal goal{.picture = "goal/" + Name(type), .isClaimed = areAllStepsClaimed};
+  Goal goal{.picture = "goal/" + Name(eventType), .isClaimed = areAllStepsClaimed};
   if (areAllStepsClaimed) {
     --step;  // shows the last step
-    row = table.GetTableAchievementData(group, chapter, type, step);
+    row = table.GetTableAchievementData(questType, chapter, eventType, step);
   }
-  goal.step = FormatText("({0}/{1})", step, table.GetAchievementCount(group, chapter, type));
+  goal.step = FormatText("({0}/{1})", step, table.GetAchievementCount(questType, chapter, eventType));
   if (!row) return goal;
-  goal.count = achievements.GetAchievementCount(group, chapter, type);
+  goal.count = achievements.GetAchievementCount(questType, chapter, eventType);
   goal.needed = row->Goal;
   goal.rewards = row->RewardDictionary;
 
   std::string titleValue = std::to_string(chapter);
-  if (type == UserEventType::FoodRecipe)
+  if (eventType == UserEventType::FoodRecipe)
     if (const auto foodType = Parse<CurrencyType>("Food_" + row->GoalCount)) {
       const TableFoodData* foodRow = Table_Food::Instance()->GetFoodData(*foodType);
       titleValue = foodRow ? foodRow->Name() : "";
@@ -35,22 +35,24 @@ Goal MakeAchievementGoal(QuestType group, int chapter, UserEventType type) {
     }
   // For the SellDish achievement of a chapter, only dishes of this chapter count. So this achievement has its own
   // title.
-  const bool countsOnlyChapterDishes = group == QuestType::Chapter && type == UserEventType::SellDish;
+  const bool countsOnlyChapterDishes = questType == QuestType::Chapter && eventType == UserEventType::SellDish;
   const char* titleSuffix = countsOnlyChapterDishes ? "_Branch" : "";
-  goal.title = FormatText(Translate("Title_Achievement_" + Name(type) + titleSuffix), titleValue);
+  goal.title = FormatText(Translate("Title_Achievement_" + Name(eventType) + titleSuffix), titleValue);
   return goal;
 }
 
-void ShowAchievements(UIGoalList& goalList, QuestType group, int chapter) {
+void ShowAchievements(UIGoalList& goalList, QuestType questType, int chapter) {
   const Table_Achievement& table = *Table_Achievement::Instance();
-  std::vector<int> achievementTypes;
-  for (const UserEventType type : table.GetAchievementCategoryList(group, chapter)) {
-    const bool isInTable = !MakeAchievementGoal(group, chapter, type).title.empty();
-    if (isInTable) achievementTypes.push_back(int(type));
+  std::vector<int> listedEventTypes;
+  for (const UserEventType eventType : table.GetAchievementCategoryList(questType, chapter)) {
+    const bool hasTitle = !MakeAchievementGoal(questType, chapter, eventType).title.empty();
+    if (hasTitle) listedEventTypes.push_back(int(eventType));
   }
-  const auto getGoal = [group, chapter](int type) { return MakeAchievementGoal(group, chapter, UserEventType(type)); };
-  const auto claimAll = [group, chapter](int, Vec2, std::function<void()> onConfirmed) {
-    return Claims::ClaimAllAchievements(group, chapter, std::move(onConfirmed));
+  const auto makeGoal = [questType, chapter](int eventType) {
+    return MakeAchievementGoal(questType, chapter, UserEventType(eventType));
   };
-  goalList.Show(std::move(achievementTypes), getGoal, claimAll);
+  const auto claimAll = [questType, chapter](int, Vec2, std::function<void()> onConfirmed) {
+    return Claims::ClaimAllAchievements(questType, chapter, std::move(onConfirmed));
+  };
+  goalList.Show(std::move(listedEventTypes), makeGoal, claimAll);
 }

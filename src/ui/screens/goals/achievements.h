@@ -4,5 +4,5 @@
 #include "foundation/ids/event_type.h"
 #include "ui/kit/rewards/goal_row.h"
 
-Goal MakeAchievementGoal(QuestType group, int chapter, UserEventType type);
-void ShowAchievements(UIGoalList& goalList, QuestType group, int chapter);
+Goal MakeAchievementGoal(QuestType questType, int chapter, UserEventType eventType);
+void ShowAchievements(UIGoalList& goalList, QuestType questType, int chapter);

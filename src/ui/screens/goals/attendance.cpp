@@ -21,12 +21,12 @@ constexpr int daysPerWeek = 7;
 
 void UIPopup_Attendance_NormalItem::Initialize(int day) {
   day_ = day;
-  const TableDailyAttendance* row = Table_Quest::Instance()->GetTableDailyAttendance(day);
-  Owner().SetActive(row != nullptr);
-  if (!row) return;
+  const TableDailyAttendance* attendanceRow = Table_Quest::Instance()->GetTableDailyAttendance(day);
+  Owner().SetActive(attendanceRow != nullptr);
+  if (!attendanceRow) return;
   const int dayOfWeek = (day - 1) % daysPerWeek + 1;
   for (Label* label : txt_Day) label->SetText(FormatText(Translate("Title_Attendance_Day"), dayOfWeek));
-  SetItem(row->RewardDictionary);
+  SetItem(attendanceRow->RewardDictionary);
   SetState();
   Listen(PlayerDataChanged(PlayerTopic::Attendance), [this] { SetState(); });
 }
@@ -86,9 +86,9 @@ void UIPopup_Attendance_NormalItem::OnClick_Slot() { UIPopup_HeroInfo::Open(char
 // ---- the popup ----
 
 void UIPopup_Attendance::Initialize() {
-  const int today = std::max(UserDataManager::UserAttendanceData.CurrentAttendanceDay(), 1);
-  const int previousWeeks = (today - 1) / daysPerWeek;
-  const int firstDayOfWeek = previousWeeks * daysPerWeek + 1;
+  const int currentDay = std::max(UserDataManager::UserAttendanceData.CurrentAttendanceDay(), 1);
+  const int finishedWeeks = (currentDay - 1) / daysPerWeek;
+  const int firstDayOfWeek = finishedWeeks * daysPerWeek + 1;
   for (size_t i = 0; i < items.size(); ++i) items[i].Initialize(firstDayOfWeek + int(i));
 }
 

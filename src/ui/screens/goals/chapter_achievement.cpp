@@ -38,12 +38,12 @@ void UIPopup_ChapterAchievement::Refresh() {
   const float progress = Claims::GetChapterProgress(Chapter);
   gauge->SetTarget(progress, withoutAnimation);
   txt_Point->SetText(FormatText("{0}%", int(std::floor(progress * 100))));
-  for (size_t i = 0; i < rewards.size(); ++i) ShowReward(rewards[i], int(i) + 1);
+  for (size_t i = 0; i < rewards.size(); ++i) ShowChapterReward(rewards[i], int(i) + 1);
   Goals->Refresh();
 }
 
-void UIPopup_ChapterAchievement::ShowReward(UIChest& chest, int step) {
-  const TableChapterRewardData* chapterReward = Table_Achievement::Instance()->GetChapterRewardData(Chapter, step);
+void UIPopup_ChapterAchievement::ShowChapterReward(UIChest& chest, int rewardNo) {
+  const TableChapterRewardData* chapterReward = Table_Achievement::Instance()->GetChapterRewardData(Chapter, rewardNo);
   chest.Owner().SetActive(chapterReward && !chapterReward->RewardDictionary.empty());
   if (!chest.Owner().IsActive()) return;
   const auto& [type, amount] = *chapterReward->RewardDictionary.begin();
@@ -53,16 +53,16 @@ void UIPopup_ChapterAchievement::ShowReward(UIChest& chest, int step) {
   chest.Owner()
       .Find<Label>("txt_Value")
       ->SetText("x" + (chapterReward->IsBox() ? "1" : GetRewardCountText(type, amount)));
-  const float gaugePosition = chapterReward->Progress / 100;
-  Box::Find(chest.Owner())->SetAnchor({{gaugePosition, 1}, {gaugePosition, 1}});
+  const float gaugeRatio = chapterReward->Progress / 100;
+  Box::Find(chest.Owner())->SetAnchor({{gaugeRatio, 1}, {gaugeRatio, 1}});
 
   const UserAchievementData& achievements = UserDataManager::UserAchievementData;
-  const bool isReached = achievements.IsPendingChapterReward(Chapter, step);
-  const bool isClaimed = achievements.IsReceivedChapterReward(Chapter, step);
-  const auto claim = [chapter = Chapter, step] {
-    Claims::ClaimChapterReward(chapter, step, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+  const bool isReached = achievements.IsPendingChapterReward(Chapter, rewardNo);
+  const bool isClaimed = achievements.IsReceivedChapterReward(Chapter, rewardNo);
+  const auto claimReward = [chapter = Chapter, rewardNo] {
+    Claims::ClaimChapterReward(chapter, rewardNo, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
   };
-  chest.Show({.rewards = chapterReward->RewardDictionary, .isReached = isReached, .isClaimed = isClaimed}, claim);
+  chest.Show({.rewards = chapterReward->RewardDictionary, .isReached = isReached, .isClaimed = isClaimed}, claimReward);
 }
 
 void UIPopup_ChapterAchievement::OnClick_Currency() {

@@ -17,7 +17,7 @@ class UIPopup_ChapterAchievement : public UIPopup<UIPopup_ChapterAchievement> {
 
  private:
   void Refresh();
-  void ShowReward(UIChest& chest, int step);
+  void ShowChapterReward(UIChest& chest, int rewardNo);
   void OnClick_Currency();
   WIDGET(UIDinerPicture, Diner)
   WIDGET(Image, img_ChaterPoint)

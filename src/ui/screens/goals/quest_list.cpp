@@ -23,36 +23,38 @@ COMPONENT(UIPopup_QuestList_Achievement)
 using enum CurrencyType;
 
 namespace {
-UserDailyQuestData& DailyQuests() { return UserDataManager::UserDailyQuestData; }
+constexpr int noChapter = 0;
+UserDailyQuestData& GetDailyQuests() { return UserDataManager::UserDailyQuestData; }
 
 // The order of the daily quests in the list. Quests of other types are shown last.
-constexpr std::array questOrder{UserEventType::Login,       UserEventType::GamePlay,      UserEventType::Sweep,
-                                UserEventType::HeroRecruit, UserEventType::RelicPurchase, UserEventType::HeroUpgrade,
-                                UserEventType::HeroSpawn,   UserEventType::MonsterKill,   UserEventType::SellDish,
-                                UserEventType::Ads,         UserEventType::Purchase_InApp};
+constexpr std::array questTypeOrder{
+    UserEventType::Login,         UserEventType::GamePlay,    UserEventType::Sweep,         UserEventType::HeroRecruit,
+    UserEventType::RelicPurchase, UserEventType::HeroUpgrade, UserEventType::HeroSpawn,     UserEventType::MonsterKill,
+    UserEventType::SellDish,      UserEventType::Ads,         UserEventType::Purchase_InApp};
 
-Goal MakeDailyGoal(int questID) {
+Goal MakeDailyQuestGoal(int questID) {
   const TableDailyQuestData& quest = *Table_Quest::Instance()->GetTableDailyQuestData(questID);
-  const bool isReached = DailyQuests().IsClearDailyQuest(questID);  // stays true if an update raises row.Goal
+  const bool isReached = GetDailyQuests().IsClearDailyQuest(questID);  // stays true if an update raises row.Goal
   return {.picture = "goal/" + Name(quest.QuestType),
           .title = FormatText(Translate("Title_DailyQuest_" + Name(quest.QuestType)), quest.GoalCount),
-          .count = isReached ? quest.Goal : DailyQuests().GetDailyQuestProgress(questID),
+          .count = isReached ? quest.Goal : GetDailyQuests().GetDailyQuestProgress(questID),
           .needed = quest.Goal,
           .rewards = {{DailyQuestPoint, quest.RewardCount}},
-          .isClaimed = DailyQuests().IsClaimedDailyQuestPoint(questID)};
+          .isClaimed = GetDailyQuests().IsClaimedDailyQuestPoint(questID)};
 }
 
-std::vector<int> GetSortedQuestIds() {
+std::vector<int> GetSortedDailyQuestIds() {
   const auto getSortPosition = [](const TableDailyQuestData& quest) {
-    constexpr std::ptrdiff_t samePosition = 0;  // UIGoalList moves claimed quests to the end
-    const bool isClaimed = DailyQuests().IsClaimedDailyQuestPoint(quest.QuestID);
-    return isClaimed ? samePosition : std::ranges::find(questOrder, quest.QuestType) - questOrder.begin();
+    constexpr std::ptrdiff_t claimedQuestPosition = 0;  // UIGoalList moves claimed quests to the end
+    const bool isClaimed = GetDailyQuests().IsClaimedDailyQuestPoint(quest.QuestID);
+    return isClaimed ? claimedQuestPosition
+                     : std::ranges::find(questTypeOrder, quest.QuestType) - questTypeOrder.begin();
   };
   std::vector<TableDailyQuestData> sortedQuests = Table_Quest::Instance()->DailyQuest;
   std::ranges::stable_sort(sortedQuests, {}, getSortPosition);
-  std::vector<int> ids;
-  for (const TableDailyQuestData& quest : sortedQuests) ids.push_back(quest.QuestID);
-  return ids;
+  std::vector<int> questIds;
+  for (const TableDailyQuestData& quest : sortedQuests) questIds.push_back(quest.QuestID);
+  return questIds;
 }
 }  // namespace
 
@@ -61,20 +63,20 @@ std::vector<int> GetSortedQuestIds() {
 void UIPopup_QuestList_DailyQuest::Initialize(int pageNo, std::function<void(int)> onTabTapped) {
   UIPageController_Item::Initialize(pageNo, std::move(onTabTapped));
   for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
-    maxPointCount_ = std::max(maxPointCount_, row.PointCount);
+    pointsForLastChest_ = std::max(pointsForLastChest_, row.PointCount);
   dailyQuestGauge->Initialize(0, 1);
-  constexpr bool utc = true;
-  const bool isDayOver = !DailyQuests().Active;
-  const int secondsLeft = isDayOver ? 0 : TimeManager::GetTimeUntilNextDay(!utc);
+  constexpr bool utc = true, localTime = false;
+  const bool isDayOver = !GetDailyQuests().Active;
+  const int secondsLeft = isDayOver ? 0 : TimeManager::GetTimeUntilNextDay(localTime);
   txt_ResetTime->CountDownTo(TimeManager::GetCurrentTime(utc) + secondsLeft);
-  const auto claimAll = [](int tappedQuestID, Vec2 position, const std::function<void()>& onConfirmed) {
-    if (!Claims::ClaimDailyQuest(tappedQuestID, position)) return false;
+  const auto claimAllQuests = [](int tappedQuestID, Vec2 startPosition, const std::function<void()>& onConfirmed) {
+    if (!Claims::ClaimDailyQuest(tappedQuestID, startPosition)) return false;
     for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest)
-      Claims::ClaimDailyQuest(row.QuestID, position);
+      Claims::ClaimDailyQuest(row.QuestID, startPosition);
     onConfirmed();
     return true;
   };
-  Quests->Show(GetSortedQuestIds(), MakeDailyGoal, claimAll);
+  Quests->Show(GetSortedDailyQuestIds(), MakeDailyQuestGoal, claimAllQuests);
   Listen(QuestManager::OnQuestRefresh(QuestType::DailyQuest), [this] { RefreshDailyQuest(); });
   Listen(UserResourceManager::OnRefreshResource(DailyQuestPoint), [this] { RefreshDailyQuest(); });
   RefreshDailyQuest();
@@ -83,18 +85,18 @@ void UIPopup_QuestList_DailyQuest::Initialize(int pageNo, std::function<void(int
 void UIPopup_QuestList_DailyQuest::RefreshDailyQuest() {
   const BigInteger points = UserDataManager::UserResourceData.GetCurrency(DailyQuestPoint);
   txt_Point->SetText(points.ToString());
-  const float gaugePoints = std::min(points, BigInteger(maxPointCount_)).ToFloat();
-  dailyQuestGauge->SetTarget(gaugePoints / float(maxPointCount_), withoutAnimation);
+  const float gaugePoints = std::min(points, BigInteger(pointsForLastChest_)).ToFloat();
+  dailyQuestGauge->SetTarget(gaugePoints / float(pointsForLastChest_), withoutAnimation);
   const std::vector<TableDailyQuestRewardData>& pointRewards = Table_Quest::Instance()->DailyQuest_Reward;
   for (size_t i = 0; i < rewards.size(); ++i) {
     UIChest& chest = rewards[i];
     chest.Owner().SetActive(i < pointRewards.size());
     if (i >= pointRewards.size()) continue;
     const int neededPoints = pointRewards[i].PointCount;
-    const float gaugePosition = float(neededPoints) / float(maxPointCount_);
-    Box::Find(chest.Owner())->SetAnchor({{gaugePosition, 1}, {gaugePosition, 1}});
+    const float gaugeRatio = float(neededPoints) / float(pointsForLastChest_);
+    Box::Find(chest.Owner())->SetAnchor({{gaugeRatio, 1}, {gaugeRatio, 1}});
     chest.Owner().Find<Label>("txt_Value")->SetText(std::to_string(neededPoints));
-    const bool isClaimed = DailyQuests().IsReceiveDailyQuestReward(neededPoints);
+    const bool isClaimed = GetDailyQuests().IsReceiveDailyQuestReward(neededPoints);
     const auto claimAllChests = [] {
       const RewardPopupBatch rewardPopup([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
       for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
@@ -110,7 +112,7 @@ void UIPopup_QuestList_DailyQuest::RefreshDailyQuest() {
 
 void UIPopup_QuestList_DailyQuest::SetNoti() {
   UIPageController_Item::SetNoti(QuestManager::IsExistDailyQuestPendingReward() ||
-                                 DailyQuests().IsExistPendingReward());
+                                 GetDailyQuests().IsExistPendingReward());
 }
 
 void UIPopup_QuestList_DailyQuest::OnClick_Point() {
@@ -120,7 +122,6 @@ void UIPopup_QuestList_DailyQuest::OnClick_Point() {
 // ---- achievements ----
 
 void UIPopup_QuestList_Achievement::Initialize(int pageNo, std::function<void(int)> onTabTapped) {
-  constexpr int noChapter = 0;
   UIPageController_Item::Initialize(pageNo, std::move(onTabTapped));
   ShowAchievements(*Goals, QuestType::Common, noChapter);
   Listen(QuestManager::OnQuestRefresh(QuestType::Common), [this] {
@@ -131,16 +132,17 @@ void UIPopup_QuestList_Achievement::Initialize(int pageNo, std::function<void(in
 }
 
 void UIPopup_QuestList_Achievement::SetNoti() {
-  UIPageController_Item::SetNoti(QuestManager::IsExistAchievementPendingReward(QuestType::Common, 0));
+  UIPageController_Item::SetNoti(QuestManager::IsExistAchievementPendingReward(QuestType::Common, noChapter));
 }
 
 // ---- the popup ----
 
 void UIPopup_QuestList::OnEnter() {
   PageController->OnEnter();
-  PageController->SetPage(0);
+  constexpr int firstPageNo = 0;
+  PageController->SetPage(firstPageNo);
 }
 
 void UIPopup_QuestList::Destroy() {
-  if (!DailyQuests().Active && QuestManager::IsInstance()) QuestManager::Instance()->ResetDailyQuest();
+  if (!GetDailyQuests().Active && QuestManager::IsInstance()) QuestManager::Instance()->ResetDailyQuest();
 }

@@ -42,9 +42,9 @@ void UIPassReward::OnClick_Currency() {
   if (!canClaim) return UICurrency::OnClick_Currency();
   // Claims all rewards of the track that are available now, not only this reward.
   const RewardTrack& track = *track_;
-  const Vec2 position = Owner().WorldPosition();
+  const Vec2 startPosition = Owner().WorldPosition();
   for (int step = track.GetFirstStep(); step <= track.GetLastStep(); ++step)
-    for (const int rewardNo : {1, 2}) track.Claim(step, rewardNo, position);
+    for (const int rewardNo : {1, 2}) track.Claim(step, rewardNo, startPosition);
   SoundManager::ActiveSound(SoundType::OutGame_Achieve);
 }
 
@@ -60,10 +60,10 @@ void UIPassStep::Show(const RewardTrack& track, int step) {
 
   // Each step shows half of the line from the previous step (GaugeBefore), and half of the line to the next step
   // (GaugeBehind).
-  const float stepsPassed = float(currentStep - step) + track.GetStepProgress();  // negative before this step
-  const float halfLinesPassed = stepsPassed * 2;
-  GaugeBefore->fillRatio = std::clamp(halfLinesPassed + 1, 0.f, 1.f);
-  GaugeBehind->fillRatio = std::clamp(halfLinesPassed, 0.f, 1.f);
+  const float stepsSinceThisStep = float(currentStep - step) + track.GetStepProgress();  // negative before this step
+  const float filledHalfLines = stepsSinceThisStep * 2;
+  GaugeBefore->fillRatio = std::clamp(filledHalfLines + 1, 0.f, 1.f);
+  GaugeBehind->fillRatio = std::clamp(filledHalfLines, 0.f, 1.f);
   const bool hasPreviousStep = step > track.GetFirstStep(), hasNextStep = step < track.GetLastStep();
   GaugeBefore->Owner().Parent()->SetActive(hasPreviousStep);
   GaugeBehind->Owner().Parent()->SetActive(hasNextStep);
@@ -72,21 +72,21 @@ void UIPassStep::Show(const RewardTrack& track, int step) {
 // ---- the popup ----
 
 void UIPassPopup::Initialize() {
-  for (Signal<>* signal :
-       {&PlayerDataChanged(PlayerTopic::Level), &PlayerDataChanged(PlayerTopic::Exp),
-        &PlayerDataChanged(PlayerTopic::Tower), &UserResourceManager::OnRefreshResource(Track().GetPassType())})
+  for (Signal<>* signal : {&PlayerDataChanged(PlayerTopic::Level), &PlayerDataChanged(PlayerTopic::Exp),
+                           &PlayerDataChanged(PlayerTopic::Tower),
+                           &UserResourceManager::OnRefreshResource(GetRewardTrack().GetPassType())})
     Listen(*signal, [this] { RefreshAll(); });
 }
 
 void UIPassPopup::OnEnter() {
-  const int firstStep = Track().GetFirstStep(), lastStep = Track().GetLastStep();
+  const int firstStep = GetRewardTrack().GetFirstStep(), lastStep = GetRewardTrack().GetLastStep();
   const int stepCount = std::max(lastStep - firstStep + 1, 0);
   infiniteScroll->Show(stepCount, [this, firstStep](Object& row, int index) {
-    row.Get<UIPassStep>()->Show(Track(), firstStep + index);
+    row.Get<UIPassStep>()->Show(GetRewardTrack(), firstStep + index);
   });
-  constexpr float center = 0.5f;
-  const int shownStep = std::clamp(Track().GetCurrentStep(), firstStep, std::max(firstStep, lastStep));
-  infiniteScroll->ScrollTo(shownStep - firstStep, center);
+  constexpr float centerAlignment = 0.5f;
+  const int centeredStep = std::clamp(GetRewardTrack().GetCurrentStep(), firstStep, std::max(firstStep, lastStep));
+  infiniteScroll->ScrollTo(centeredStep - firstStep, centerAlignment);
   EnterShopItems(Owner());
   RefreshAll();
 }
@@ -94,8 +94,8 @@ void UIPassPopup::OnEnter() {
 void UIPassPopup::RefreshAll() {
   RefreshHeader();
   infiniteScroll->Refresh();
-  go_ActivateButton->SetActive(Track().HasPass());
-  go_Buy->SetActive(!Track().HasPass());
+  go_ActivateButton->SetActive(GetRewardTrack().HasPass());
+  go_Buy->SetActive(!GetRewardTrack().HasPass());
 }
 
 void UIPassPopup::OnClick_Guide() { OpenPopup(std::string(Type().name) + "_Guide"); }
@@ -107,14 +107,16 @@ void UIPopup_LevelUpPass::RefreshHeader() {
   const TableLevelData* levelData = Table_Level::Instance()->GetTableLevelData(level);
   const bool hasNextLevel = levelData && level < Table_Level::Instance()->MaximumLevel;
   txt_Level->SetText(Translate("Label_Level") + " " + std::to_string(level));
-  img_LevelGauge->fillRatio = hasNextLevel ? Track().GetStepProgress() : 1;
+  img_LevelGauge->fillRatio = hasNextLevel ? GetRewardTrack().GetStepProgress() : 1;
   txt_Exp->SetText(hasNextLevel ? FormatText("{0}/{1}", int(std::floor(UserDataManager::Exp())), levelData->Exp)
                                 : Translate("Desc_MaxLevel"));
 }
 
 // ---- the tower pass ----
 
-void UIPopup_InfinityTowerPass::RefreshHeader() { go_BMRewardClaimAllButton->SetActive(Track().CanClaimAny()); }
+void UIPopup_InfinityTowerPass::RefreshHeader() {
+  go_BMRewardClaimAllButton->SetActive(GetRewardTrack().CanClaimAny());
+}
 
 void UIPopup_InfinityTowerPass::OnClick_BMRewardClaimAll() {
   UserDataManager::UserInfinityData.ReceivePassRewardAll([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });

@@ -18,7 +18,7 @@ COMPONENT(UIOutGame_MenuPage_Collection)
 
 namespace {
 constexpr bool isListed = false;
-constexpr SlotParts deckSlotParts = GetPartsOfOwnedSlot(isListed);
+constexpr SlotParts deckSlotParts = GetVisiblePartsOfOwnedSlot(isListed);
 }  // namespace
 
 void UIOutGame_MenuPage_Collection::Initialize() {
@@ -34,8 +34,8 @@ void UIOutGame_MenuPage_Collection::Initialize() {
   });
 }
 
-void UIOutGame_MenuPage_Collection::SetPage(::MenuType focused) {
-  if (focused == menuType) {
+void UIOutGame_MenuPage_Collection::SetPage(::MenuType focusedMenu) {
+  if (focusedMenu == menuType) {
     Owner().SetActive(true);
     RefreshAll();
   } else {
@@ -44,7 +44,7 @@ void UIOutGame_MenuPage_Collection::SetPage(::MenuType focused) {
     UserDataManager::UserRelicData.ClearNewRelic();
     needsRefresh_ = true;
   }
-  UIOutGame_MenuPage::SetPage(focused);
+  UIOutGame_MenuPage::SetPage(focusedMenu);
 }
 
 void UIOutGame_MenuPage_Collection::LateFrame(float) {
@@ -70,7 +70,7 @@ void UIOutGame_MenuPage_Collection::RefreshRating() {
 void UIOutGame_MenuPage_Collection::RefreshHero() {
   for (const auto& [slotNo, hero] : UserDataManager::UserHeroData.GetDeck())
     slot_Heroes[size_t(slotNo - 1)].Initialize(hero, deckSlotParts,
-                                               [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });
+                                               [this](UIItem_Slot& tappedSlot) { OnClick_Slot(tappedSlot); });
 }
 
 void UIOutGame_MenuPage_Collection::RefreshRelic() {
@@ -78,34 +78,34 @@ void UIOutGame_MenuPage_Collection::RefreshRelic() {
   const UserRelicData& relics = UserDataManager::UserRelicData;
   constexpr int noRelic = -1;
   for (int slotNo = 1; slotNo <= int(slot_Relics.size()); ++slotNo) {
-    const size_t index = size_t(slotNo - 1);
+    const size_t slotIndex = size_t(slotNo - 1);
     const bool isUnlocked = table.IsUnlockRelicSlot(slotNo);
     const int relicKey = isUnlocked ? relics.GetDeck(UserDataManager::UserHeroData.CurrentDeckNo, slotNo) : noRelic;
     const bool hasRelic = relics.GetUserRelicInfo(relicKey);
-    go_LockObjects[index].SetActive(!isUnlocked);
-    go_UnlockObjects[index].SetActive(isUnlocked && !hasRelic);
-    if (!isUnlocked) txt_UnlockLevels[index].SetText(FormatText("Lv{0}", table.GetUnlockRelicSlotLevel(slotNo)));
+    go_LockObjects[slotIndex].SetActive(!isUnlocked);
+    go_UnlockObjects[slotIndex].SetActive(isUnlocked && !hasRelic);
+    if (!isUnlocked) txt_UnlockLevels[slotIndex].SetText(FormatText("Lv{0}", table.GetUnlockRelicSlotLevel(slotNo)));
     if (hasRelic)
-      slot_Relics[index].Initialize(relicKey, ownedRelic, deckSlotParts,
-                                    [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });
+      slot_Relics[slotIndex].Initialize(relicKey, byOwnedRelicKey, deckSlotParts,
+                                        [this](UIItem_Slot& tappedSlot) { OnClick_Slot(tappedSlot); });
     else
-      slot_Relics[index].Initialize(noRelic, tableRelic, {});
+      slot_Relics[slotIndex].Initialize(noRelic, byRelicTableId, {});
   }
 }
 
 void UIOutGame_MenuPage_Collection::OnClick_Slot(UIItem_Slot& slot) {
-  constexpr bool hasArrows = true;
+  constexpr bool hasArrowButtons = true;
   const auto* heroSlot = dynamic_cast<UIItem_Slot_Hero*>(&slot);
   if (heroSlot && heroSlot->CharacterType != CharacterType::None)
-    UIPopup_HeroInfo::Open(heroSlot->CharacterType, hasArrows);
+    UIPopup_HeroInfo::Open(heroSlot->CharacterType, hasArrowButtons);
   else if (const auto* relicSlot = dynamic_cast<UIItem_Slot_Relic*>(&slot))
     UIPopup_RelicInfo::Open(relicSlot->RelicID, relicSlot->IsTableData);
 }
 
 void UIOutGame_MenuPage_Collection::OnClick_Rating(bool isPartyRating) {
   Object& icon = isPartyRating ? *img_PartyRating : *img_SupportRating;
-  const std::string keySuffix = isPartyRating ? "PartyRating" : "Support";
-  const std::string title = Translate("CurrencyName_" + keySuffix);
-  const std::string desc = FormatText(Translate("CurrencyDesc_" + keySuffix), GetSupportRating());
+  const std::string textKeySuffix = isPartyRating ? "PartyRating" : "Support";
+  const std::string title = Translate("CurrencyName_" + textKeySuffix);
+  const std::string desc = FormatText(Translate("CurrencyDesc_" + textKeySuffix), GetSupportRating());
   if (!title.empty() && !desc.empty()) UIPopup_CurrencyBubbleDesc::Open(&Owner(), icon.WorldPosition(), title, desc);
 }

@@ -14,7 +14,7 @@ class UIOutGame_MenuPage_Collection : public UIOutGame_MenuPage<UIOutGame_MenuPa
   void Initialize() override;
   void OnEnter() override { pageController->OnEnter(); }
   void OnExit() override { pageController->OnExit(); }
-  void SetPage(::MenuType focused) override;
+  void SetPage(::MenuType focusedMenu) override;
   void RefreshAll();  // shows the current deck, its name and ratings, and the chosen list
 
   UIPageController& PageController() const { return *pageController; }

@@ -18,7 +18,7 @@ COMPONENT(UIOutGame_Collection_Page_Relic)
 
 namespace {
 constexpr bool isListed = true;
-constexpr SlotParts listSlotParts = GetPartsOfOwnedSlot(isListed);
+constexpr SlotParts listSlotParts = GetVisiblePartsOfOwnedSlot(isListed);
 }  // namespace
 
 // ---- heroes ----
@@ -41,21 +41,21 @@ void UIOutGame_Collection_Page_Hero::Refresh() {
   recycleList->Show(
       {{Translate("Desc_OwnedHeroes"), ownedCount, FormatText("{0}/{1}", ownedCount, ownedCount + unownedCount)},
        {Translate("Desc_UnownedHeroes"), unownedCount}},
-      [this, ownedHeroes = std::move(ownedHeroes), unownedHeroes = std::move(unownedHeroes)](Object& cell, int group,
-                                                                                             int index) {
-        const bool isOwned = group == 0;
+      [this, ownedHeroes = std::move(ownedHeroes), unownedHeroes = std::move(unownedHeroes)](
+          Object& cell, int groupIndex, int index) {
+        const bool isOwned = groupIndex == 0;
         const CharacterType hero = (isOwned ? ownedHeroes : unownedHeroes)[size_t(index)];
         Box::GetOrAdd(cell).opacity = isOwned ? 1 : 0.6f;
         cell.Get<UIItem_Slot_Hero>()->Initialize(hero, listSlotParts,
-                                                 [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });
+                                                 [this](UIItem_Slot& tappedSlot) { OnClick_Slot(tappedSlot); });
       });
 }
 
 void UIOutGame_Collection_Page_Hero::SetNoti() {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
-  const bool canUpgradeAny =
-      std::ranges::any_of(heroes.GetDeck(), [](const auto& slot) { return CanUpgradeHero(slot.second); });
-  SetNoti(heroes.IsNewHeroCard() || canUpgradeAny);
+  const bool canUpgradeDeckHero =
+      std::ranges::any_of(heroes.GetDeck(), [](const auto& slotAndHero) { return CanUpgradeHero(slotAndHero.second); });
+  SetNoti(heroes.IsNewHeroCard() || canUpgradeDeckHero);
 }
 
 void UIOutGame_Collection_Page_Hero::SetLockScroll(bool locked) {
@@ -83,22 +83,23 @@ void UIOutGame_Collection_Page_Relic::SetPage(int page) {
 
 void UIOutGame_Collection_Page_Relic::Refresh() {
   struct ListedRelic {
-    int tableId, key;
+    int tableId, relicKey;
   };
-  std::vector<ListedRelic> relics;
-  for (const auto& [key, relic] : UserDataManager::UserRelicData.UserRelicInfoDictionary)
-    if (UserDataManager::UserRelicData.GetUserRelicInfo(key)) relics.push_back({relic.ID(), key});
-  std::ranges::stable_sort(relics, std::greater(), &ListedRelic::tableId);
-  const int count = int(relics.size());
-  const int lineCount = (count + recycleList->columns - 1) / recycleList->columns;
+  std::vector<ListedRelic> listedRelics;
+  for (const auto& [relicKey, relic] : UserDataManager::UserRelicData.UserRelicInfoDictionary)
+    if (UserDataManager::UserRelicData.GetUserRelicInfo(relicKey)) listedRelics.push_back({relic.ID(), relicKey});
+  std::ranges::stable_sort(listedRelics, std::greater(), &ListedRelic::tableId);
+  const int relicCount = int(listedRelics.size());
+  const int lineCount = (relicCount + recycleList->columns - 1) / recycleList->columns;
   const bool isShortList = lineCount <= 2;
   Object& emptySpace = *go_Few;
   emptySpace.SetActive(isShortList);
   const float listHeight = recycleList->lineHeight * float(lineCount);
-  Box::GetOrAdd(emptySpace).SetCornerOffsets({16, 18}, {-16, -32 - listHeight});
-  recycleList->Show({{"", count}}, [this, relics = std::move(relics)](Object& cell, int, int index) {
-    cell.Get<UIItem_Slot_Relic>()->Initialize(relics[size_t(index)].key, ownedRelic, listSlotParts,
-                                              [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });
+  const Vec2 lowerLeftOffset{16, 18}, upperRightOffset{-16, -32 - listHeight};
+  Box::GetOrAdd(emptySpace).SetCornerOffsets(lowerLeftOffset, upperRightOffset);
+  recycleList->Show({{"", relicCount}}, [this, listedRelics = std::move(listedRelics)](Object& cell, int, int index) {
+    cell.Get<UIItem_Slot_Relic>()->Initialize(listedRelics[size_t(index)].relicKey, byOwnedRelicKey, listSlotParts,
+                                              [this](UIItem_Slot& tappedSlot) { OnClick_Slot(tappedSlot); });
   });
 }
 
@@ -107,5 +108,5 @@ void UIOutGame_Collection_Page_Relic::SetNoti() { SetNoti(UserDataManager::UserR
 void UIOutGame_Collection_Page_Relic::OnClick_Slot(UIItem_Slot& slot) {
   const int relicKey = static_cast<UIItem_Slot_Relic&>(slot).RelicID;
   UserDataManager::UserRelicData.ClearNewRelic(relicKey);
-  UIPopup_RelicInfo::Open(relicKey, ownedRelic);
+  UIPopup_RelicInfo::Open(relicKey, byOwnedRelicKey);
 }

@@ -11,8 +11,8 @@ POPUP(UIPopup_HeroChange)
 
 namespace {
 std::string GetRatingText(CharacterType hero) {
-  const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
-  return row ? Function::FormatNumber(row->GetRating()) : "";
+  const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(hero);
+  return heroData ? Function::FormatNumber(heroData->GetRating()) : "";
 }
 }  // namespace
 
@@ -23,14 +23,14 @@ void UIPopup_HeroChange::OnEnter(CharacterType newHero) {
     deckSlots[i].Initialize(
         heroInDeck,
         {.ActiveNoti = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true, .ActiveAwake = true},
-        [this](UIItem_Slot& tapped) { PutNewHeroInSlot(tapped); });
+        [this](UIItem_Slot& tappedSlot) { PutNewHeroInSlot(tappedSlot); });
     txt_DeckSlotPowerRatings[i].SetText(GetRatingText(heroInDeck));
   }
   newHero_ = newHero;
-  if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(newHero))
-    ApplyTierSkins(Owner(), row->Tier);
-  constexpr int firstStep = 1;
-  changeSlot->SetFigure(SpriteManager::GetCharacterSprite(newHero, firstStep));
+  if (const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(newHero))
+    ApplyTierSkins(Owner(), heroData->Tier);
+  constexpr int firstSpriteStep = 1;
+  changeSlot->SetFigure(SpriteManager::GetCharacterSprite(newHero, firstSpriteStep));
   txt_ChangeSlotLevel->SetText(std::to_string(heroes.GetHeroCardLevel(newHero)));
   txt_ChangeSlotPowerRating->SetText(GetRatingText(newHero));
 }

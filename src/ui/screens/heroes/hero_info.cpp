@@ -20,10 +20,10 @@ void UIPopup_HeroInfo::Initialize() {
     Listen(*signal, [this] { needsRefresh_ = true; });
 }
 
-void UIPopup_HeroInfo::OnEnter(::CharacterType hero, bool hasArrows) {
+void UIPopup_HeroInfo::OnEnter(::CharacterType hero, bool hasArrowButtons) {
   CharacterType = hero;
-  go_Button_Prev->SetActive(hasArrows);
-  go_Button_Next->SetActive(hasArrows);
+  go_Button_Prev->SetActive(hasArrowButtons);
+  go_Button_Next->SetActive(hasArrowButtons);
   item->Set(HeroLevels::GetPlayerHeroLevels(hero));
   Refresh();
 }
@@ -48,41 +48,41 @@ void UIPopup_HeroInfo::Refresh() {
   const bool hasButton =
       go_Equip->IsActive() || go_Upgrade->IsActive() || go_Awake->IsActive() || go_Infusion->IsActive();
   go_MaxLevel->SetActive(!hasButton);
-  ShowCosts(levels);
+  ShowUpgradeCosts(levels);
 }
 
 // Shows the price of the next awakening, level or infusion. A badge on a button means that the player can pay.
 //
 // Hides only the costs that aren't needed. Hiding a cost, even for a moment, would cancel the player's tap on it.
-void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
+void UIPopup_HeroInfo::ShowUpgradeCosts(const HeroLevels& levels) {
   const Table_Character& table = *Table_Character::Instance();
-  const CharacterData* row = levels.level > 0 ? table.GetCharacterData(CharacterType) : nullptr;
-  if (!row) return;  // the player doesn't own the hero, so go_Bottom hides all costs
+  const CharacterData* heroData = levels.level > 0 ? table.GetCharacterData(CharacterType) : nullptr;
+  if (!heroData) return;  // the player doesn't own the hero, so go_Bottom hides all costs
   if (levels.IsFullyAwake())
     go_Card->Hide();
   else
     go_Card->ShowCards(UserDataManager::UserHeroData.GetHeroCardCount(CharacterType),
-                       table.GetAwakeNeedCardCount(row->Tier, levels.awakening));
-  go_Noti_Awake->SetActive(!levels.IsFullyAwake() && go_Card->IsEnough());
+                       table.GetAwakeNeedCardCount(heroData->Tier, levels.awakening));
+  go_Noti_Awake->SetActive(!levels.IsFullyAwake() && go_Card->IsAffordable());
 
-  const CharacterUpgradeData* levelUpgrade = table.GetCharacterUpgradeData(row->Tier, levels.level);
-  const CharacterInfusionData* infusion = table.GetCharacterInfusionData(row->Tier);
+  const CharacterUpgradeData* levelUpgrade = table.GetCharacterUpgradeData(heroData->Tier, levels.level);
+  const CharacterInfusionData* infusion = table.GetCharacterInfusionData(heroData->Tier);
   constexpr size_t forLevel = 0, forInfusion = 1;
   UICost& stones = go_Stone[levels.IsMaxLevel() ? forInfusion : forLevel];
   if (!levels.IsMaxLevel() && levelUpgrade) {
-    stones.Show(Function::GetStoneType(row->Type), levelUpgrade->Currency_Stone);
+    stones.Show(Function::GetStoneType(heroData->Type), levelUpgrade->Currency_Stone);
     go_Currency->Show(levelUpgrade->CurrencyType, levelUpgrade->Currency_Money);
   } else {
     go_Currency->Hide();
     if (levels.IsMaxLevel() && levels.IsFullyAwake() && infusion)
-      stones.Show(Function::GetHeroPice(row->Tier), infusion->GetNeedStoneCount(levels.infusion));
+      stones.Show(Function::GetHeroPice(heroData->Tier), infusion->GetNeedStoneCount(levels.infusion));
     else
       stones.Hide();
   }
   go_IngdList->SetActive(go_Card->Owner().IsActive() || stones.Owner().IsActive() || go_Currency->Owner().IsActive());
   const auto canPay = [](const UICost& cost) {
     const bool isNeeded = cost.Owner().IsActive();
-    return !isNeeded || cost.IsEnough();
+    return !isNeeded || cost.IsAffordable();
   };
   for (Object* badge : go_Noti_Upgrade) badge->SetActive(canPay(stones) && canPay(*go_Currency));
 }
@@ -103,9 +103,9 @@ void UIPopup_HeroInfo::OnClick_Step(int direction) {
     deckHeroes.push_back(heroes.GetDeck(heroes.CurrentDeckNo, slotNo));
   std::erase(deckHeroes, ::CharacterType::None);
   const int heroCount = int(deckHeroes.size());
-  const int shownIndex = int(std::ranges::find(deckHeroes, CharacterType) - deckHeroes.begin());
-  if (shownIndex == heroCount) return;  // the deck doesn't contain the shown hero any more
-  const int nextIndex = (shownIndex + direction + heroCount) % heroCount;
-  constexpr bool hasArrows = true;
-  OnEnter(deckHeroes[size_t(nextIndex)], hasArrows);
+  const int shownHeroIndex = int(std::ranges::find(deckHeroes, CharacterType) - deckHeroes.begin());
+  if (shownHeroIndex == heroCount) return;  // the deck doesn't contain the shown hero any more
+  const int nextHeroIndex = (shownHeroIndex + direction + heroCount) % heroCount;
+  constexpr bool hasArrowButtons = true;
+  OnEnter(deckHeroes[size_t(nextHeroIndex)], hasArrowButtons);
 }

@@ -8,8 +8,8 @@
 class UIPopup_HeroInfo : public UIPopup<UIPopup_HeroInfo> {
  public:
   void Initialize() override;
-  // If `hasArrows` is true, the popup has buttons that switch to the other heroes of the deck.
-  void OnEnter(::CharacterType hero, bool hasArrows = false);
+  // If `hasArrowButtons` is true, the popup has buttons that switch to the other heroes of the deck.
+  void OnEnter(::CharacterType hero, bool hasArrowButtons = false);
 
   ::CharacterType CharacterType = ::CharacterType::None;
   Object& EquipButton() const { return *go_Equip; }
@@ -21,7 +21,7 @@ class UIPopup_HeroInfo : public UIPopup<UIPopup_HeroInfo> {
 
  private:
   void Refresh();
-  void ShowCosts(const HeroLevels& levels);
+  void ShowUpgradeCosts(const HeroLevels& levels);
   void OnClick_Equip();
   void OnClick_Upgrade();
   void OnClick_Awake();

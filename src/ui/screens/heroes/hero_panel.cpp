@@ -14,25 +14,26 @@
 
 COMPONENT(UIPopup_HeroInfo_Item)
 
-std::string MakeSupportText(const CharacterData& row, int level) {
+std::string MakeSupportText(const CharacterData& heroData, int level) {
   const int nextLevel = (level / 10 + 1) * 10;
-  return FormatText(Translate("Desc_Cheer"), nextLevel, Function::FormatNumber(row.GetSupporting(nextLevel)));
+  return FormatText(Translate("Desc_Cheer"), nextLevel, Function::FormatNumber(heroData.GetSupporting(nextLevel)));
 }
 
-UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& abilityRows, const HeroLevels& levels, int newAwakening) {
+UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& abilityRows, const HeroLevels& levels,
+                                 int newAwakeningNo) {
   UIAbilityRow* newAbilityRow = nullptr;
   size_t usedRowCount = 0;
   const auto* abilities = Table_Character::Instance()->GetCharacterAwakeAbilityData(levels.hero);
   static const RowMap<int, CharacterAwakeAbilityData> noAbilities;
-  for (const auto& [awakening, ability] : abilities ? *abilities : noAbilities) {
+  for (const auto& [awakeningNo, ability] : abilities ? *abilities : noAbilities) {
     UIAbilityRow& abilityRow = abilityRows[usedRowCount++];
-    abilityRow.Show(awakening,
+    abilityRow.Show(awakeningNo,
                     Function::GetCharacterAwakeLanguage(ability->Type, ability->Value02, Name(levels.hero),
                                                         fmt::format("{}", ability->Value01)),
-                    awakening == newAwakening       ? AbilityState::New
-                    : levels.awakening >= awakening ? AbilityState::Open
-                                                    : AbilityState::Locked);
-    if (awakening == newAwakening) newAbilityRow = &abilityRow;
+                    awakeningNo == newAwakeningNo     ? AbilityState::New
+                    : levels.awakening >= awakeningNo ? AbilityState::Open
+                                                      : AbilityState::Locked);
+    if (awakeningNo == newAwakeningNo) newAbilityRow = &abilityRow;
   }
   for (size_t i = usedRowCount; i < abilityRows.size(); ++i) abilityRows[i].Owner().SetActive(false);
   return newAbilityRow;
@@ -40,8 +41,8 @@ UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& abilityRows, const
 
 void UIPopup_HeroInfo_Item::Set(const HeroLevels& levels) {
   CharacterType = levels.hero;
-  if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(CharacterType))
-    ApplyTierSkins(Owner(), row->Tier);
+  if (const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(CharacterType))
+    ApplyTierSkins(Owner(), heroData->Tier);
   SetTop(levels);
   SetBot(levels);
   constexpr int firstSkillNo = 1;
@@ -50,21 +51,21 @@ void UIPopup_HeroInfo_Item::Set(const HeroLevels& levels) {
 }
 
 void UIPopup_HeroInfo_Item::SetTop(const HeroLevels& levels) {
-  const CharacterData* row = Table_Character::Instance()->GetCharacterData(CharacterType);
-  if (!row) return;
+  const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(CharacterType);
+  if (!heroData) return;
   ShowHero(*ldImage, CharacterType, HeroFrame::Whole);
   Box& pictureBox = ldImage->GetBox();
-  pictureBox.SetPosition({row->LD_PosX, row->LD_PosY});
-  if (row->LD_Width > 0) pictureBox.SetSize({row->LD_Width, row->LD_Height});
-  txt_Title->SetText(row->Name());
-  txt_Desc->SetText(row->Desc());
-  txt_Cheer->SetText(MakeSupportText(*row, levels.level));
-  txt_Tier->SetText(Function::GetTierLanguage(row->Tier));
-  img_Type->SetPicture(SpriteManager::GetTypeSprite(row->Type));
-  txt_Type->SetText(Function::GetTypeLanguage(row->Type));
+  pictureBox.SetPosition({heroData->LD_PosX, heroData->LD_PosY});
+  if (heroData->LD_Width > 0) pictureBox.SetSize({heroData->LD_Width, heroData->LD_Height});
+  txt_Title->SetText(heroData->Name());
+  txt_Desc->SetText(heroData->Desc());
+  txt_Cheer->SetText(MakeSupportText(*heroData, levels.level));
+  txt_Tier->SetText(Function::GetTierLanguage(heroData->Tier));
+  img_Type->SetPicture(SpriteManager::GetTypeSprite(heroData->Type));
+  txt_Type->SetText(Function::GetTypeLanguage(heroData->Type));
   const Color white;
   txt_Type->tint =
-      Lerp(SpriteManager::GetTypeColor(row->Type), white, 0.4f);  // lighter, because the background is dark
+      Lerp(SpriteManager::GetTypeColor(heroData->Type), white, 0.4f);  // lighter, because the background is dark
   txt_Level->SetText(
       fmt::format("<size=36>{}</size> {}/{}", Translate("Label_Level"), levels.level, levels.GetMaxLevel()));
   for (size_t i = 0; i < go_AwakeStarObjects.size(); ++i)
@@ -77,10 +78,10 @@ void UIPopup_HeroInfo_Item::SetTop(const HeroLevels& levels) {
     nextObject.SetActive(canUpgrade && nextValue != value);
   };
   showRating(*txt_CurrentPowerRating, *go_PowerRating, *txt_NextPowerRating,
-             row->GetRating(levels.level, levels.infusion, levels.awakening),
-             row->GetRating(levels.level + 1, levels.infusion, levels.awakening));
-  showRating(*txt_CurrentSupportRating, *go_SupportRating, *txt_NextSupportRating, row->GetSupporting(levels.level),
-             row->GetSupporting(levels.level + 1));
+             heroData->GetRating(levels.level, levels.infusion, levels.awakening),
+             heroData->GetRating(levels.level + 1, levels.infusion, levels.awakening));
+  showRating(*txt_CurrentSupportRating, *go_SupportRating, *txt_NextSupportRating,
+             heroData->GetSupporting(levels.level), heroData->GetSupporting(levels.level + 1));
 }
 
 void UIPopup_HeroInfo_Item::SetMiddle(int skillNo) {
@@ -97,10 +98,10 @@ void UIPopup_HeroInfo_Item::SetMiddle(int skillNo) {
 }
 
 void UIPopup_HeroInfo_Item::SetActiveSkill() {
-  const SkillData* finisher = Table_Skill::Instance()->GetFinisher(CharacterType);
-  go_ActiveSkill->SetActive(finisher);
-  if (!finisher) return;
+  const SkillData* activeSkill = Table_Skill::Instance()->GetFinisher(CharacterType);
+  go_ActiveSkill->SetActive(activeSkill);
+  if (!activeSkill) return;
   img_ActiveSkill->SetPicture(SpriteManager::GetSkillSprite(fmt::format("{}_Active", int(CharacterType))));
-  txt_ActiveSkillName->SetText(finisher->Name());
-  txt_ActiveSkillDesc->SetText(finisher->Desc());
+  txt_ActiveSkillName->SetText(activeSkill->Name());
+  txt_ActiveSkillDesc->SetText(activeSkill->Desc());
 }

@@ -8,11 +8,11 @@
 struct CharacterData;
 
 // Returns a text with the hero's support rating at the next level that is a multiple of ten.
-std::string MakeSupportText(const CharacterData& row, int level);
+std::string MakeSupportText(const CharacterData& heroData, int level);
 
-// Shows the abilities that a hero gains by awakening. If awakening number `newAwakening` gives an ability, marks this
+// Shows the abilities that a hero gains by awakening. If awakening number `newAwakeningNo` gives an ability, marks this
 // ability as new and returns its row.
-UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels, int newAwakening = 0);
+UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels, int newAwakeningNo = 0);
 
 class UIPopup_HeroInfo_Item : public UIPart {
  public:

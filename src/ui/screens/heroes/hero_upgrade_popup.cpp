@@ -36,49 +36,49 @@ void UIStatChange::Show(float value, float nextValue) {
 
 void HeroUpgradePopup::Initialize() {
   Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] { needsRefresh_ = true; });
-  if (ClipPlayer* player = Owner().Get<ClipPlayer>()) Listen(player->ended, [this] { ShowIdleState(); });
+  if (ClipPlayer* clipPlayer = Owner().Get<ClipPlayer>()) Listen(clipPlayer->ended, [this] { ShowIdleState(); });
 }
 
 void HeroUpgradePopup::OnEnter(::CharacterType hero) {
   CharacterType = hero;
-  if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero)) {
-    ApplyTierSkins(Owner(), row->Tier);
-    if (txt_Name) txt_Name->SetText(row->Name());
+  if (const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(hero)) {
+    ApplyTierSkins(Owner(), heroData->Tier);
+    if (txt_Name) txt_Name->SetText(heroData->Name());
   }
-  constexpr int firstStep = 1;
-  img_Hero->SetFigure(SpriteManager::GetCharacterSprite(hero, firstStep));
+  constexpr int firstSpriteStep = 1;
+  img_Hero->SetFigure(SpriteManager::GetCharacterSprite(hero, firstSpriteStep));
   ShowIdleState();
 }
 
 void HeroUpgradePopup::LateFrame(float) {
   if (isResultPending_) {
     if (Owner().Get<ClipPlayer>()->GetClipTime() < resultTime) return;
-    ShowResult();
+    ShowUpgradeResult();
   }
   if (needsRefresh_) Refresh();
-  UpdateUpgradeButton();
+  DimUpgradeButtonIfTooExpensive();
 }
 
 // Shows on the button whether the player can pay for the upgrade.
-void HeroUpgradePopup::UpdateUpgradeButton() {
-  const auto isTooExpensive = [](const UICost* cost) { return cost->Owner().IsActive() && !cost->IsEnough(); };
+void HeroUpgradePopup::DimUpgradeButtonIfTooExpensive() {
+  const auto isTooExpensive = [](const UICost* cost) { return cost->Owner().IsActive() && !cost->IsAffordable(); };
   const bool canPay = std::ranges::none_of(Owner().GetAllInTree<UICost>(), isTooExpensive);
-  SetEnabledLook(*go_EnableButton, canPay);
+  SetAffordableStyle(*go_EnableButton, canPay);
 }
 
 void HeroUpgradePopup::Refresh() {
   needsRefresh_ = false;
-  const CharacterData* row = Table_Character::Instance()->GetCharacterData(CharacterType);
-  if (!row) return;
+  const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(CharacterType);
+  if (!heroData) return;
   const HeroLevels levels = HeroLevels::GetPlayerHeroLevels(CharacterType);
   switch (upgrade) {
-    case HeroUpgrade::Level: return ShowLevel(*row, levels);
-    case HeroUpgrade::Awake: return ShowAwakening(*row, levels);
-    case HeroUpgrade::Infusion: return ShowInfusion(*row, levels);
+    case HeroUpgrade::Level: return ShowLevelUpgrade(*heroData, levels);
+    case HeroUpgrade::Awake: return ShowAwakeningUpgrade(*heroData, levels);
+    case HeroUpgrade::Infusion: return ShowInfusionUpgrade(*heroData, levels);
   }
 }
 
-void HeroUpgradePopup::ShowLevel(const CharacterData& row, const HeroLevels& levels) {
+void HeroUpgradePopup::ShowLevelUpgrade(const CharacterData& heroData, const HeroLevels& levels) {
   const bool canUpgrade = !levels.IsMaxLevel();
   const int nextLevel = canUpgrade ? levels.level + 1 : levels.level;
   txt_Desc->SetKey(canUpgrade              ? "Desc_Level_Upgrade"
@@ -86,23 +86,23 @@ void HeroUpgradePopup::ShowLevel(const CharacterData& row, const HeroLevels& lev
                                            : "Desc_Level_Upgrade_Full");
   txt_PrevLevel->SetText(std::to_string(levels.level));
   level->Show(float(levels.level), float(nextLevel));
-  power->Show(row.GetRating(levels.level), row.GetRating(nextLevel));
-  support->Show(row.GetSupporting(levels.level), row.GetSupporting(nextLevel));
-  txt_Cheer->SetText(MakeSupportText(row, levels.level));
+  power->Show(heroData.GetRating(levels.level), heroData.GetRating(nextLevel));
+  support->Show(heroData.GetSupporting(levels.level), heroData.GetSupporting(nextLevel));
+  txt_Cheer->SetText(MakeSupportText(heroData, levels.level));
   txt_Reached->SetText(FormatText(Translate("Label_LevelReached"), levels.level));
   go_LevelUp->SetActive(canUpgrade);
   const CharacterUpgradeData* levelUpgrade =
-      Table_Character::Instance()->GetCharacterUpgradeData(row.Tier, levels.level);
+      Table_Character::Instance()->GetCharacterUpgradeData(heroData.Tier, levels.level);
   if (!canUpgrade || !levelUpgrade) return;
   if (levelUpgrade->IsFreeUpgrade(CharacterType)) {
     stones->Hide();
     return money->ShowFree();
   }
-  stones->Show(Function::GetStoneType(row.Type), levelUpgrade->Currency_Stone);
+  stones->Show(Function::GetStoneType(heroData.Type), levelUpgrade->Currency_Stone);
   money->Show(levelUpgrade->CurrencyType, levelUpgrade->Currency_Money);
 }
 
-void HeroUpgradePopup::ShowAwakening(const CharacterData& row, const HeroLevels& levels) {
+void HeroUpgradePopup::ShowAwakeningUpgrade(const CharacterData& heroData, const HeroLevels& levels) {
   const bool canUpgrade = !levels.IsFullyAwake();
   txt_Desc->SetKey(canUpgrade ? "Desc_Awake_Upgrade" : "Desc_Awake_UpgradeComplete");
   txt_PrevLevel->SetText(std::to_string(levels.awakening));
@@ -112,21 +112,21 @@ void HeroUpgradePopup::ShowAwakening(const CharacterData& row, const HeroLevels&
   go_LevelUp->SetActive(canUpgrade);
   if (!canUpgrade) return;
   stones->ShowCards(UserDataManager::UserHeroData.GetHeroCardCount(CharacterType),
-                    Table_Character::Instance()->GetAwakeNeedCardCount(row.Tier, levels.awakening));
+                    Table_Character::Instance()->GetAwakeNeedCardCount(heroData.Tier, levels.awakening));
 }
 
-void HeroUpgradePopup::ShowInfusion(const CharacterData& row, const HeroLevels& levels) {
+void HeroUpgradePopup::ShowInfusionUpgrade(const CharacterData& heroData, const HeroLevels& levels) {
   const bool canUpgrade = levels.IsMaxLevel();
-  const CharacterInfusionData* infusion = Table_Character::Instance()->GetCharacterInfusionData(row.Tier);
+  const CharacterInfusionData* infusion = Table_Character::Instance()->GetCharacterInfusionData(heroData.Tier);
   const int maxLevel = levels.GetMaxLevel();
   const int nextMaxLevel = canUpgrade && infusion ? maxLevel + infusion->AddLevel : maxLevel;
   const int nextInfusion = canUpgrade ? levels.infusion + 1 : levels.infusion;
   txt_Desc->SetKey(canUpgrade ? "Desc_HeroInfusion" : "Desc_Level_Infusion_Full");
   level->Show(float(maxLevel), float(nextMaxLevel));
-  power->Show(row.GetRating(levels.level, levels.infusion), row.GetRating(levels.level, nextInfusion));
+  power->Show(heroData.GetRating(levels.level, levels.infusion), heroData.GetRating(levels.level, nextInfusion));
   go_LevelUp->SetActive(canUpgrade);
   if (canUpgrade && infusion)
-    stones->Show(Function::GetHeroPice(row.Tier), infusion->GetNeedStoneCount(levels.infusion));
+    stones->Show(Function::GetHeroPice(heroData.Tier), infusion->GetNeedStoneCount(levels.infusion));
 }
 
 void HeroUpgradePopup::OnClick_Upgrade() {
@@ -140,12 +140,12 @@ void HeroUpgradePopup::OnClick_Upgrade() {
     return;
   }
   SetRewardPopupVisible(false);
-  if (ClipPlayer* player = Owner().Get<ClipPlayer>()) player->Play();
+  if (ClipPlayer* clipPlayer = Owner().Get<ClipPlayer>()) clipPlayer->Play();
   isResultPending_ = resultTime > 0;
-  if (!isResultPending_) ShowResult();
+  if (!isResultPending_) ShowUpgradeResult();
 }
 
-void HeroUpgradePopup::ShowResult() {
+void HeroUpgradePopup::ShowUpgradeResult() {
   isResultPending_ = false;
   heroAnimation_->Play("ui/hero#cheer");
   if (upgrade != HeroUpgrade::Awake) return;
@@ -157,8 +157,8 @@ void HeroUpgradePopup::ShowResult() {
 
 // Ends the animation of an upgrade and shows the result.
 void HeroUpgradePopup::OnClick_Skip() {
-  const ClipPlayer* player = Owner().Get<ClipPlayer>();
-  if (!player || !player->IsPlaying()) return;
+  const ClipPlayer* clipPlayer = Owner().Get<ClipPlayer>();
+  if (!clipPlayer || !clipPlayer->IsPlaying()) return;
   if (isResultPending_)  // the skipped part of the clip would have played this sound
     SoundManager::ActiveSound(upgrade == HeroUpgrade::Awake ? SoundType::OutGame_TADA : SoundType::OutGame_Upgrade);
   SkipAnimations(Owner());
@@ -169,8 +169,9 @@ void HeroUpgradePopup::OnClick_Skip() {
 void HeroUpgradePopup::ShowIdleState() {
   isResultPending_ = false;
   Refresh();
-  const bool isAsleep = upgrade == HeroUpgrade::Awake && !HeroLevels::GetPlayerHeroLevels(CharacterType).IsFullyAwake();
-  heroAnimation_->Play(isAsleep ? "ui/hero#sleep" : "ui/hero#idle 1");
+  const bool isHeroAsleep =
+      upgrade == HeroUpgrade::Awake && !HeroLevels::GetPlayerHeroLevels(CharacterType).IsFullyAwake();
+  heroAnimation_->Play(isHeroAsleep ? "ui/hero#sleep" : "ui/hero#idle 1");
   SetRewardPopupVisible(true);
 }
 

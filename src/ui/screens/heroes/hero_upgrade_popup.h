@@ -49,11 +49,11 @@ class HeroUpgradePopup : public IUIPopup {
 
  private:
   void Refresh();
-  void UpdateUpgradeButton();
-  void ShowLevel(const CharacterData& row, const HeroLevels& levels);
-  void ShowAwakening(const CharacterData& row, const HeroLevels& levels);
-  void ShowInfusion(const CharacterData& row, const HeroLevels& levels);
-  void ShowResult();
+  void DimUpgradeButtonIfTooExpensive();
+  void ShowLevelUpgrade(const CharacterData& heroData, const HeroLevels& levels);
+  void ShowAwakeningUpgrade(const CharacterData& heroData, const HeroLevels& levels);
+  void ShowInfusionUpgrade(const CharacterData& heroData, const HeroLevels& levels);
+  void ShowUpgradeResult();
   void ShowIdleState();
   void SetRewardPopupVisible(bool isVisible);
   void OnClick_Upgrade();

@@ -19,11 +19,11 @@ POPUP(UIPopup_NewHeroInfo_Legend)
 void NewHeroPopup::OnEnter(CharacterType hero, CurrencyType paidCurrency, std::function<void()> onClosed, int cardCount,
                            bool isNew) {
   onClosed_ = std::move(onClosed);
-  if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero)) {
-    ApplyTierSkins(Owner(), row->Tier);
-    txt_Name->SetText(row->Name());
-    txt_Desc->SetText(row->Desc());
-    img_Type->SetPicture(SpriteManager::GetTypeSprite(row->Type));
+  if (const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(hero)) {
+    ApplyTierSkins(Owner(), heroData->Tier);
+    txt_Name->SetText(heroData->Name());
+    txt_Desc->SetText(heroData->Desc());
+    img_Type->SetPicture(SpriteManager::GetTypeSprite(heroData->Type));
   }
   txt_Speech->SetText(Translate(fmt::format("Character_Comment_{}", int(hero))));
   img_Bell->SetPicture(SpriteManager::GetSprite(paidCurrency));
@@ -38,8 +38,8 @@ void NewHeroPopup::Destroy() {
 }
 
 bool NewHeroPopup::TrySkipAnimations() {
-  const ClipPlayer* player = Owner().Get<ClipPlayer>();
-  if (!player || !player->IsPlaying()) return false;
+  const ClipPlayer* clipPlayer = Owner().Get<ClipPlayer>();
+  if (!clipPlayer || !clipPlayer->IsPlaying()) return false;
   SkipAnimations(Owner());
   return true;
 }

@@ -60,30 +60,31 @@ void UIItem_Talent_RewardItem::OnClick_Chest() {
     UIPopup_CurrencyBubbleList::Open(&Owner(), Owner().WorldPosition(), row->RewardDictionary);
 }
 
-void UIItem_Talent_Reward::Initialize(std::function<void()> onFull) {
+void UIItem_Talent_Reward::Initialize(std::function<void()> onGaugeFull) {
   const auto showProgress = [this](float progress) {
     constexpr int levelsPerChest = 30;  // ten levels of each of the three talents
     txt_Progress->SetText(FormatText("{0}/{1}", int(progress * levelsPerChest + 0.5f), levelsPerChest));
   };
-  constexpr float full = 1;
-  gaugeAnimation->Initialize(GetTalentMilestoneProgress(), full, showProgress, [this, onFull = std::move(onFull)] {
-    if (gaugeAnimation->PrevFillAmount >= full) onFull();
-  });
+  constexpr float fullGauge = 1;
+  gaugeAnimation->Initialize(GetTalentMilestoneProgress(), fullGauge, showProgress,
+                             [this, onGaugeFull = std::move(onGaugeFull)] {
+                               if (gaugeAnimation->PrevFillAmount >= fullGauge) onGaugeFull();
+                             });
   SetLevel();
 }
 
 // Shows the next chest and the two chests before it. If all chests are open, shows the last three chests.
 void UIItem_Talent_Reward::SetLevel() {
-  const int openedChestCount = GetReachedTalentMilestones(), nextChestNo = openedChestCount + 1;
+  const int openedChestCount = CountReachedTalentMilestones(), nextChestNo = openedChestCount + 1;
   const TableTalentRewardData* nextChest = Table_Talent::Instance()->GetTalentRewardData(nextChestNo);
-  const int firstChestNo = nextChest ? openedChestCount - 1 : openedChestCount - 2;
-  for (size_t i = 0; i < items.size(); ++i) items[i].Initialize(firstChestNo + int(i), nextChestNo);
-  std::string rewards;
+  const int firstShownChestNo = nextChest ? openedChestCount - 1 : openedChestCount - 2;
+  for (size_t i = 0; i < items.size(); ++i) items[i].Initialize(firstShownChestNo + int(i), nextChestNo);
+  std::string rewardsText;
   if (nextChest)
     for (const auto& [type, amount] : nextChest->RewardDictionary)
-      rewards += fmt::format("{}<sprite={}> {}", rewards.empty() ? "" : "    ", GetRewardPicture(type, amount),
-                             GetRewardCountText(type, amount));
-  txt_Rewards->SetText(rewards);
+      rewardsText += fmt::format("{}<sprite={}> {}", rewardsText.empty() ? "" : "    ", GetRewardPicture(type, amount),
+                                 GetRewardCountText(type, amount));
+  txt_Rewards->SetText(rewardsText);
 }
 
 void UIItem_Talent_Reward::Refresh() {
@@ -93,7 +94,7 @@ void UIItem_Talent_Reward::Refresh() {
 
 void UIItem_Talent_Reward::ShowNextChest() {
   Refresh();
-  if (ClipPlayer* player = Owner().Get<ClipPlayer>()) player->Play();
+  if (ClipPlayer* clipPlayer = Owner().Get<ClipPlayer>()) clipPlayer->Play();
 }
 
 // ---- the page ----
@@ -107,12 +108,12 @@ void UIOutGame_MenuPage_Talent::Initialize() {
   });
 }
 
-void UIOutGame_MenuPage_Talent::SetPage(::MenuType focused) {
-  if (focused == menuType) {
+void UIOutGame_MenuPage_Talent::SetPage(::MenuType focusedMenu) {
+  if (focusedMenu == menuType) {
     Refresh();
     talentReward->Refresh();
   }
-  UIOutGame_MenuPage::SetPage(focused);
+  UIOutGame_MenuPage::SetPage(focusedMenu);
 }
 
 void UIOutGame_MenuPage_Talent::Refresh() {
@@ -134,25 +135,25 @@ void UIOutGame_MenuPage_Talent::Refresh() {
 
 void UIOutGame_MenuPage_Talent::Upgrade(TalentUpgradeType type) {
   const int previousMaxLevel = UserDataManager::GetTalentMaxLv();
-  TalentUpgradeResult result = UpgradeTalent(type);
-  if (!result.isUpgraded) return;
+  TalentUpgradeResult upgradeResult = UpgradeTalent(type);
+  if (!upgradeResult.isUpgraded) return;
   SoundManager::ActiveSound(SoundType::OutGame_Upgrade);
   for (UIItem_TalentUpgradeSlot* slot : talentSlots)
     if (slot->TalentUpgradeType == type) {
       for (Particles* particles : slot->Owner().GetAllInTree<Particles>()) particles->Clear(), particles->Play();
-      if (ClipPlayer* player = slot->Owner().Get<ClipPlayer>()) player->Play();
+      if (ClipPlayer* clipPlayer = slot->Owner().Get<ClipPlayer>()) clipPlayer->Play();
     }
   Refresh();
   RefreshNoti();  // the next level costs more, so the player may not be able to pay for it
-  const bool opensChest = result.milestone != 0;
-  if (!opensChest) return talentReward->SetGauge(GetTalentMilestoneProgress());
+  const bool hasReachedChest = upgradeResult.milestone != 0;
+  if (!hasReachedChest) return talentReward->SetGauge(GetTalentMilestoneProgress());
 
   // Fills the progress bar, and then opens the reward popup. The menu ignores taps until this popup is closed.
-  openingChest_ = std::move(result);
+  openingChest_ = std::move(upgradeResult);
   UIOutGame::Instance()->SetActiveTouch(false);
   for (UIItem_TalentUpgradeSlot* slot : talentSlots) slot->Refresh(previousMaxLevel);
-  constexpr float full = 1;
-  talentReward->SetGauge(full);
+  constexpr float fullGauge = 1;
+  talentReward->SetGauge(fullGauge);
 }
 
 void UIOutGame_MenuPage_Talent::ShowChestRewards() {

@@ -43,8 +43,8 @@ class UIItem_Talent_RewardItem : public UIPart {
 // Shows the player's progress to the next chest, and a row of chests.
 class UIItem_Talent_Reward : public UIPart {
  public:
-  void Initialize(std::function<void()> onFull);  // `onFull` is called when the progress bar is full
-  void Refresh();                                 // shows the current progress without an animation
+  void Initialize(std::function<void()> onGaugeFull);  // `onGaugeFull` is called when the progress bar is full
+  void Refresh();                                      // shows the current progress without an animation
   void SetGauge(float progress) { gaugeAnimation->SetTarget(progress, withAnimation); }
   void ShowNextChest();  // moves on to the next chest, with an animation
 
@@ -60,7 +60,7 @@ class UIOutGame_MenuPage_Talent : public UIOutGame_MenuPage<UIOutGame_MenuPage_T
  public:
   void Initialize() override;
   void OnEnter() override { Refresh(); }
-  void SetPage(::MenuType focused) override;
+  void SetPage(::MenuType focusedMenu) override;
   void Refresh();
   void Upgrade(TalentUpgradeType type);
 

@@ -124,9 +124,9 @@ void UIItem_Main_IngredientList::ChangeChapter(int direction) {
 }
 
 void UIItem_Main_IngredientList::ActivePartice(CurrencyType ingredient) {
-  const TableIngredientData* row = Table_Food::Instance()->GetIngredientData(ingredient);
+  const TableIngredientData* ingredientData = Table_Food::Instance()->GetIngredientData(ingredient);
   Particles* particles = Owner().Find<Particles>("fx");
-  if (!row || !particles) return;
-  particles->tint = TierColor(row->Tier);
+  if (!ingredientData || !particles) return;
+  particles->tint = TierColor(ingredientData->Tier);
   particles->Play();
 }

@@ -46,10 +46,10 @@ COMPONENT(UIOutGame_MenuPage_Main_Button_CrystalJar)
 using Kind = MainButtonKind;
 struct MainButtonRule {
   Kind kind;
-  bool (*isOpen)();  // whether the button is shown
+  bool (*isButtonShown)();
   bool (*hasBadge)();
-  std::string_view popup;                                // the popup that a click opens
-  std::vector<Signal<>*> (*refreshSignals)() = nullptr;  // signals after which the badge is updated
+  std::string_view popupName;                               // the popup that a click opens
+  std::vector<Signal<>*> (*getRefreshSignals)() = nullptr;  // signals after which the badge is updated
 };
 
 namespace {
@@ -105,7 +105,7 @@ const MainButtonRule rules[] = {
        return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::CrystalJar),
                           &PlayerDataChanged(PlayerTopic::CrystalJar)};
      }},
-    {Kind::Exchange, ReturnTrue, CanExchange, "UIPopup_ExchangeShop",
+    {Kind::Exchange, ReturnTrue, CanAffordAnyExchange, "UIPopup_ExchangeShop",
      // The signal for None is emitted whenever any currency changes.
      [] { return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::None)}; }},
     {Kind::GameStart, IsWelcomeDone, HasClaimableStageChest, "UIPopup_StageSelect", QuestSignals<QuestType::Stage>},
@@ -153,7 +153,7 @@ const MainButtonRule rules[] = {
 static_assert(std::size(rules) + 1 == members<Kind>.size(), "each button needs a rule");  // None needs no rule
 }  // namespace
 
-const MainButtonRule& UIOutGame_MainButton::Rule() const {
+const MainButtonRule& UIOutGame_MainButton::GetRule() const {
   static const MainButtonRule noRule{Kind::None, ReturnFalse, ReturnFalse, ""};
   for (const MainButtonRule& rule : rules)
     if (rule.kind == kind) return rule;
@@ -161,25 +161,26 @@ const MainButtonRule& UIOutGame_MainButton::Rule() const {
 }
 
 void UIOutGame_MainButton::OnEnter() {
-  if (Rule().refreshSignals)
-    for (Signal<>* signal : Rule().refreshSignals()) RefreshOn(*signal);
-  RefreshOn(Label::languageChanged);
+  if (GetRule().getRefreshSignals)
+    for (Signal<>* signal : GetRule().getRefreshSignals()) RefreshOnSignal(*signal);
+  RefreshOnSignal(Label::languageChanged);
   Refresh();
 }
 
-void UIOutGame_MainButton::SetActive(bool active) { Owner().SetActive(active && Rule().isOpen()); }
+void UIOutGame_MainButton::SetActive(bool active) { Owner().SetActive(active && GetRule().isButtonShown()); }
 
 void UIOutGame_MainButton::Refresh() {
   SetActive(!UIOutGame_MenuPage_Main::Instance()->HideUI());
-  go_Noti->SetActive(Rule().hasBadge());
+  go_Noti->SetActive(GetRule().hasBadge());
 }
 
 void UIOutGame_MainButton::OnClick_Button() {
-  if (!Session::Current().HasLoadedScene || IsPopupOpen(Rule().popup)) return;
-  if (kind == Kind::ChapterAchievement) return OpenPopup(Rule().popup, UserDataManager::SelectedChapterNo());
+  if (!Session::Current().HasLoadedScene || IsPopupOpen(GetRule().popupName)) return;
+  if (kind == Kind::ChapterAchievement) return OpenPopup(GetRule().popupName, UserDataManager::SelectedChapterNo());
   const bool opensBattlePopup = kind == Kind::GameStart || kind == Kind::InfinityTower || kind == Kind::Rift;
-  if (!opensBattlePopup) return OpenPopup(Rule().popup);
-  UIOutGame_NavigatorController::Instance()->OpenBattlePopup([popup = Rule().popup] { OpenPopup(popup); });
+  if (!opensBattlePopup) return OpenPopup(GetRule().popupName);
+  UIOutGame_NavigatorController::Instance()->OpenBattlePopup(
+      [popupName = GetRule().popupName] { OpenPopup(popupName); });
 }
 
 // ---- start ----
@@ -222,12 +223,12 @@ void UIOutGame_MenuPage_Main_Button_LevelUpPass::OnClick_Button() {
 namespace {
 constexpr int calculatingRanks = 2, waitingForNextWeek = 3;  // values of RiftRankState::weekState
 
-bool IsOutdated(RiftNotification notification, const RiftRankState& week) {
-  const bool isWeekKnown = week.weekState >= 1;
+bool IsNotificationOutdated(RiftNotification notification, const RiftRankState& riftWeek) {
+  const bool isWeekKnown = riftWeek.weekState >= 1;
   if (!isWeekKnown) return false;
-  const bool isWeekRunning = week.IsOpen();
-  if (notification == RiftNotification::Finish) return isWeekRunning || week.weekState == waitingForNextWeek;
-  const bool endsWithinADay = week.GetRemainTime() < TimeManager::Day;
+  const bool isWeekRunning = riftWeek.IsOpen();
+  if (notification == RiftNotification::Finish) return isWeekRunning || riftWeek.weekState == waitingForNextWeek;
+  const bool endsWithinADay = riftWeek.GetRemainTime() < TimeManager::Day;
   return !isWeekRunning || (notification == RiftNotification::TimeLeft && !endsWithinADay);
 }
 }  // namespace
@@ -246,20 +247,20 @@ void UIOutGame_MenuPage_Main_Button_Rift::OnExit() {
 
 void UIOutGame_MenuPage_Main_Button_Rift::Refresh() {
   UIOutGame_MainButton::Refresh();
-  const RiftRankState& week = RankDataManager::Instance()->currentState;
-  const bool isBetweenWeeks = week.weekState == calculatingRanks || week.weekState == waitingForNextWeek;
-  const bool canClaimResult = week.prevWeekNo >= 1;
+  const RiftRankState& riftWeek = RankDataManager::Instance()->currentState;
+  const bool isBetweenWeeks = riftWeek.weekState == calculatingRanks || riftWeek.weekState == waitingForNextWeek;
+  const bool canClaimResult = riftWeek.prevWeekNo >= 1;
   opensDungeonPage_ = isBetweenWeeks || canClaimResult;
   // Between two rift weeks, the title says whether the player waits for the results or for the next week.
   txt_Title->Owner().SetActive(isBetweenWeeks && !canClaimResult);
   const RiftNotification waitReason =
-      week.weekState == waitingForNextWeek ? RiftNotification::StartWait : RiftNotification::RankWait;
+      riftWeek.weekState == waitingForNextWeek ? RiftNotification::StartWait : RiftNotification::RankWait;
   txt_Title->SetText(Translate("Desc_Rift_Noti_" + Name(waitReason)));
-  if (IsOutdated(notification_, week)) HideNotification();
+  if (IsNotificationOutdated(notification_, riftWeek)) HideNotification();
   // Updates the text of the notification, because the language may have changed.
   if (notification_ != RiftNotification::None) ShowNotification(notification_);
-  SetTimeText(week.GetRemainTime());
-  if (week.GetRemainTime() >= 1)
+  SetTimeText(riftWeek.GetRemainTime());
+  if (riftWeek.GetRemainTime() >= 1)
     tickSubscription_ = UserScheduleManager::Get(SchedulerType::RiftRankReset).TimerInt.Listen([this](int seconds) {
       SetTimeText(seconds);
     });
@@ -292,10 +293,11 @@ void UIOutGame_MenuPage_Main_Button_Rift::OnClick_Button() {
 // ---- speed-up ----
 
 void UIOutGame_MenuPage_Main_Button_SpeedUp::OnEnter() {
-  const bool isRunning = UserDataManager::UserRestaurantData.IsRestaurantSpeedUp();
-  RefreshRestaurantSpeedUp(isRunning);
+  const bool isSpeedUpRunning = UserDataManager::UserRestaurantData.IsRestaurantSpeedUp();
+  RefreshRestaurantSpeedUp(isSpeedUpRunning);
   constexpr bool utc = true;
-  if (isRunning) RefreshRestaurantTime(UserDataManager::RestaurantSpeedUpEndTime() - TimeManager::GetCurrentTime(utc));
+  if (isSpeedUpRunning)
+    RefreshRestaurantTime(UserDataManager::RestaurantSpeedUpEndTime() - TimeManager::GetCurrentTime(utc));
   Scheduler& timer = UserScheduleManager::Get(SchedulerType::RestaurantSpeedUp);
   activeSubscriptions_.push_back(
       timer.TimerActivator.Listen([this](bool active) { RefreshRestaurantSpeedUp(active); }));
@@ -307,9 +309,9 @@ void UIOutGame_MenuPage_Main_Button_SpeedUp::SetActive(bool active) {
   RefreshRestaurantSpeedUp(UserDataManager::UserRestaurantData.IsRestaurantSpeedUp());
 }
 
-void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantSpeedUp(bool isRunning) {
-  go_RestaurantSpeedUpOn->SetActive(isRunning);
-  go_RestaurantSpeedUpOff->SetActive(!isRunning);
+void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantSpeedUp(bool isSpeedUpRunning) {
+  go_RestaurantSpeedUpOn->SetActive(isSpeedUpRunning);
+  go_RestaurantSpeedUpOff->SetActive(!isSpeedUpRunning);
   // The first speed-up is part of a tutorial and needs no advert.
   const bool needsAdvert = UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpeedUp_OutGame);
   go_RestaurantSpeedUp_Ads->SetActive(needsAdvert);
@@ -337,6 +339,7 @@ void UIOutGame_MenuPage_Main_Button_CrystalJar::Refresh() {
   UIOutGame_MainButton::Refresh();
   if (UserDataManager::UserShopData.ActiveCrystalJarState < 1) return;
   for (size_t i = 0; i < go_Steps.size(); ++i) go_Steps[i].SetActive(i == GetCrystalJarSpriteIndex());
-  const bool canBuyAny = CanBuyCrystalJar(1) || CanBuyCrystalJar(2);
-  go_Noti->SetActive(canBuyAny);
+  constexpr int halfFullStep = 1, fullStep = 2;
+  const bool canBuyCrystals = CanBuyCrystalJar(halfFullStep) || CanBuyCrystalJar(fullStep);
+  go_Noti->SetActive(canBuyCrystals);
 }

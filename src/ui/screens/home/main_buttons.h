@@ -65,7 +65,7 @@ class UIOutGame_MenuPage_Main_Button_SpeedUp : public UIOutGame_MainButton {
 
  private:
   void OnClick_Button() override;
-  void RefreshRestaurantSpeedUp(bool isRunning);
+  void RefreshRestaurantSpeedUp(bool isSpeedUpRunning);
   void RefreshRestaurantTime(int seconds);
   WIDGET(Object, go_RestaurantSpeedUpOff)
   WIDGET(Object, go_RestaurantSpeedUpOn)

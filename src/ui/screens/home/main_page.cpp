@@ -35,12 +35,12 @@ void UIOutGame_MenuPage_Main::OnExit() {
   ingredientList->OnExit();
 }
 
-void UIOutGame_MenuPage_Main::SetPage(::MenuType focused) {
-  const bool isMainPage = focused == ::MenuType::Main;
+void UIOutGame_MenuPage_Main::SetPage(::MenuType focusedMenu) {
+  const bool isMainPage = focusedMenu == ::MenuType::Main;
   if (Owner().IsActive() && !isMainPage) ClosePopup("UIPopup_Kitchen");
   // The cameras show the restaurant. Only the main page needs them.
   for (Camera* camera : Camera::All(GetWorld())) camera->SetEnabled(isMainPage);
-  UIOutGame_MenuPage::SetPage(focused);
+  UIOutGame_MenuPage::SetPage(focusedMenu);
 }
 
 void UIOutGame_MenuPage_Main::SetHideUI(bool hideUI) {

@@ -29,8 +29,8 @@ class UIOutGame_MainButton : public UIPart {
 
  protected:
   virtual void OnClick_Button();
-  const struct MainButtonRule& Rule() const;
-  void RefreshOn(Signal<>& signal) {
+  const struct MainButtonRule& GetRule() const;
+  void RefreshOnSignal(Signal<>& signal) {
     activeSubscriptions_.push_back(signal.Listen([this] { Refresh(); }));
   }
   WIDGET(Object, go_Noti)
@@ -43,7 +43,7 @@ class UIOutGame_MenuPage_Main : public UIOutGame_MenuPage<UIOutGame_MenuPage_Mai
   void Initialize() override;
   void OnEnter() override;
   void OnExit() override;
-  void SetPage(::MenuType focused) override;
+  void SetPage(::MenuType focusedMenu) override;
 
   UIItem_Main_IngredientList& IngredientList() const { return *ingredientList; }
   UIOutGame_MainButton* Button(MainButtonKind kind) const;  // null if the page has no such button

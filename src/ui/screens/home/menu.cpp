@@ -32,8 +32,8 @@ static constexpr bool includeHidden = true;
 
 // ---- pages ----
 
-void IUIOutGame_MenuPage::SetPage(::MenuType focused) {
-  Owner().SetActive(focused == menuType);
+void IUIOutGame_MenuPage::SetPage(::MenuType focusedMenu) {
+  Owner().SetActive(focusedMenu == menuType);
   RefreshNoti();
 }
 
@@ -90,16 +90,17 @@ void UIOutGame_MenuButton::OnClick_Lock() {
 std::string UIOutGame_MenuButton::GetUnlockConditionText() const {
   const GameConfigManager& config = *GameConfigManager::Instance();
   if (menuType == ::MenuType::Dungeon) {
+    constexpr int firstLevel = 1;
     const auto getUnlockStage = [](StageType dungeon) {
-      const TableDungeonData* row = Table_Dungeon::Instance()->GetTableDungeonData(dungeon, 1);
-      return row ? Function::GetStageLevel(row->UnlockChapterNo, row->UnlockStageNo) : INT_MAX;
+      const TableDungeonData* dungeonData = Table_Dungeon::Instance()->GetTableDungeonData(dungeon, firstLevel);
+      return dungeonData ? Function::GetStageLevel(dungeonData->UnlockChapterNo, dungeonData->UnlockStageNo) : INT_MAX;
     };
     using enum StageType;
     const StageType firstDungeon =
         std::ranges::min({Dungeon_Gold, Dungeon_Ingredient, Dungeon_Stone, Dungeon_InfinityTower}, {}, getUnlockStage);
-    const TableDungeonData* row = Table_Dungeon::Instance()->GetTableDungeonData(firstDungeon, 1);
-    if (row && !Table_Dungeon::Instance()->IsOpenDungeonCondition(firstDungeon, 1))
-      return FormatText(Translate("Desc_Dungeon_Lock"), row->UnlockChapterNo, row->UnlockStageNo);
+    const TableDungeonData* dungeonData = Table_Dungeon::Instance()->GetTableDungeonData(firstDungeon, firstLevel);
+    if (dungeonData && !Table_Dungeon::Instance()->IsOpenDungeonCondition(firstDungeon, firstLevel))
+      return FormatText(Translate("Desc_Dungeon_Lock"), dungeonData->UnlockChapterNo, dungeonData->UnlockStageNo);
   } else {
     const int unlockLevel = menuType == ::MenuType::Talent ? config.Talent_OpenLevel : config.Shop_OpenLevel;
     if (UserDataManager::Level() < unlockLevel) return FormatText(Translate("Desc_Menu_Lock"), unlockLevel);
@@ -147,7 +148,7 @@ void UIOutGame_NavigatorController::Initialize() {
 void UIOutGame_NavigatorController::OnEnter() {
   for (IUIOutGame_MenuPage* page : pages_) page->OnEnter();
   for (UIOutGame_MenuButton* button : buttons_) button->OnEnter();
-  ShowFirstPage();
+  ShowStartPage();
 }
 
 void UIOutGame_NavigatorController::OnExit() {
@@ -156,7 +157,7 @@ void UIOutGame_NavigatorController::OnExit() {
 }
 
 // Shows the main page. After a battle in a dungeon, shows the dungeon page and the popup of this dungeon instead.
-void UIOutGame_NavigatorController::ShowFirstPage() {
+void UIOutGame_NavigatorController::ShowStartPage() {
   const Session& session = Session::Current();
   constexpr bool skipAnimation = true;
   const bool comesFromDungeon = session.PrevGameStep == GameStep::InGame && session.LastStageType != StageType::Normal;
@@ -169,7 +170,7 @@ void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool skipAnim
   const bool changesPage = menuType != currentMenuType_;
   if (changesPage) {
     UIPopup_GeneralNotify* toast = UIPopup_GeneralNotify::Instance();
-    if (toast && toast->WasVisibleLongEnough()) toast->Close();
+    if (toast && toast->WasVisibleForReadTime()) toast->Close();
     openingRoutine_.Stop();  // OpenBattlePopup was called on the previous page
   }
   currentMenuType_ = menuType;
@@ -183,10 +184,10 @@ void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool skipAnim
 }
 
 void UIOutGame_NavigatorController::OpenBattlePopup(std::function<void()> openPopup) {
-  if (!openingRoutine_.IsRunning()) openingRoutine_ = Start(OpenUnlessTutorialStarts(std::move(openPopup)));
+  if (!openingRoutine_.IsRunning()) openingRoutine_ = Start(OpenPopupUnlessTutorialStarts(std::move(openPopup)));
 }
 
-Routine UIOutGame_NavigatorController::OpenUnlessTutorialStarts(std::function<void()> openPopup) {
+Routine UIOutGame_NavigatorController::OpenPopupUnlessTutorialStarts(std::function<void()> openPopup) {
   const TutorialType previousTutorial = Session::Current().CurrentTutorial;
   const int previousPopupCount = OpenPopupCount();
   UserDataManager::UserResourceData.SyncDelayedCurrency();

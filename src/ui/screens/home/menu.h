@@ -16,8 +16,8 @@ class IUIOutGame_MenuPage : public UIPart {
   virtual void Clear() = 0;
   virtual void OnEnter() {}  // called when the player enters the restaurant
   virtual void OnExit() {}
-  // Called on all pages when the player opens the page `focused`. Overrides must call the base function.
-  virtual void SetPage(MenuType focused);
+  // Called on all pages when the player opens the page `focusedMenu`. Overrides must call the base function.
+  virtual void SetPage(MenuType focusedMenu);
   void RefreshNoti();  // updates the badge of the page's button
 
   ::MenuType menuType = ::MenuType::Main;
@@ -64,8 +64,8 @@ class UIOutGame_NavigatorController : public UIController<UIOutGame_NavigatorCon
   void OpenBattlePopup(std::function<void()> openPopup);
 
  private:
-  void ShowFirstPage();
-  Routine OpenUnlessTutorialStarts(std::function<void()> openPopup);
+  void ShowStartPage();
+  Routine OpenPopupUnlessTutorialStarts(std::function<void()> openPopup);
   std::vector<IUIOutGame_MenuPage*> pages_;
   std::vector<UIOutGame_MenuButton*> buttons_;
   MenuType currentMenuType_ = MenuType::Main;

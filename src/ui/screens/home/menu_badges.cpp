@@ -37,7 +37,8 @@ bool HasDungeonBadge() {
       RankDataManager::IsInstance() && RankDataManager::Instance()->currentState.prevWeekNo >= 1;
   if (canClaimRiftResult) return true;
   const auto canEnter = [](StageType type) {
-    if (!Table_Dungeon::Instance()->IsOpenDungeonCondition(type, 1)) return false;
+    constexpr int firstLevel = 1;
+    if (!Table_Dungeon::Instance()->IsOpenDungeonCondition(type, firstLevel)) return false;
     if (type == StageType::Dungeon_InfinityTower) return CanEnterTower();
     const bool hasStone =
         type != StageType::Dungeon_Rift || !UserDataManager::UserRiftData.RiftStoneDataDictionary.empty();
@@ -47,12 +48,12 @@ bool HasDungeonBadge() {
 }
 
 bool HasTalentBadge() {
-  const Table_Talent& table = *Table_Talent::Instance();
+  const Table_Talent& talentTable = *Table_Talent::Instance();
   for (const TalentUpgradeType type : members<TalentUpgradeType>) {
     const int level = UserDataManager::GetTalentLv(type);
-    const TableTalentData* row = table.GetTalentData(level);
-    if (row && level < table.GetTalentMaxLevel() &&
-        UserDataManager::UserResourceData.CheckCurrencyBalance(row->CurrencyType, row->Currency))
+    const TableTalentData* talentData = talentTable.GetTalentData(level);
+    if (talentData && level < talentTable.GetTalentMaxLevel() &&
+        UserDataManager::UserResourceData.CheckCurrencyBalance(talentData->CurrencyType, talentData->Currency))
       return true;
   }
   return false;
@@ -71,7 +72,7 @@ bool HasFreeOffer(bool isRecruit) {
 }
 }  // namespace
 
-bool CanExchange() {
+bool CanAffordAnyExchange() {
   for (const auto& [page, exchangeNo] : {std::pair(1, 1), {3, 1}, {2, 1}, {2, 2}, {2, 3}})
     if (GetAffordableExchangeCount(page, exchangeNo) > 0) return true;
   return false;
@@ -88,7 +89,7 @@ bool HasShopBadge(ShopPage page) {
     const bool isAuditionUnlocked = UserDataManager::IsClearTutorial(TutorialType::Tutorial_RecruitHero_Special);
     const bool isAuditionRerollDue = !shop.IsSpecialRecruitState;
     const bool canRecruitInAudition = isAuditionUnlocked && (isAuditionRerollDue || shop.EnableSpecialRecruit());
-    return canRecruitInAudition || CanExchange();
+    return canRecruitInAudition || CanAffordAnyExchange();
   }
   if (page == ShopPage::Asset) return HasFreeOffer(!isRecruit);
   constexpr int freeOfferNo = 1;

@@ -10,7 +10,7 @@ COMPONENT(UIOutGame_Interact)
 
 namespace {
 // Closes the popup of a table or fire pit, except during the tutorials about this popup.
-void CloseFacilityPopup() {
+void CloseFacilityPopupUnlessInTutorial() {
   const TutorialType tutorial = Session::Current().CurrentTutorial;
   if (tutorial != TutorialType::Tutorial_FacilityOpen_FirePit && tutorial != TutorialType::Tutorial_FacilityOpen_Table)
     ClosePopup("UIPopup_Kitchen");
@@ -25,19 +25,19 @@ void UIOutGame_Interact::OnEnter() {
     return UIOutGame_NavigatorController::Instance()->CurrentMenuType() == MenuType::Main &&
            Session::Current().CurrentTutorial == TutorialType::None;
   };
-  activeSubscriptions_.push_back(events.elsewhereTapped.Listen(CloseFacilityPopup));
+  activeSubscriptions_.push_back(events.elsewhereTapped.Listen(CloseFacilityPopupUnlessInTutorial));
   activeSubscriptions_.push_back(events.facilityTapped.Listen([](FacilityObject& facility) {
     ClosePopup("UIPopup_Kitchen");
     UIPopup_Kitchen::Open(facility);
   }));
-  FitCamera();
+  FitCameraToAnchors();
 }
 
 void UIOutGame_Interact::Frame(float) {
-  if (fittedCanvasSize_ != Canvas::Size()) FitCamera();  // the size of the window has changed
+  if (fittedCanvasSize_ != Canvas::Size()) FitCameraToAnchors();  // the size of the window has changed
 }
 
-void UIOutGame_Interact::FitCamera() {
+void UIOutGame_Interact::FitCameraToAnchors() {
   fittedCanvasSize_ = Canvas::Size();
   if (OutGameStage::IsInstance())
     OutGameStage::Instance()->FitCamera(topAnchor_Restaurant->CanvasArea().Center().y,

@@ -13,9 +13,9 @@ class UIOutGame_Interact : public UIController<UIOutGame_Interact> {
   void Frame(float seconds) override;
 
  private:
-  void FitCamera();
+  void FitCameraToAnchors();
   WIDGET(Box, topAnchor_Restaurant)
   WIDGET(Box, botAnchor_Restaurant)
-  Vec2 fittedCanvasSize_;  // the size of the canvas at the last FitCamera
+  Vec2 fittedCanvasSize_;  // the size of the canvas at the last FitCameraToAnchors
   std::vector<Subscription> activeSubscriptions_;
 };

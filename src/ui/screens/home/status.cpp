@@ -97,9 +97,9 @@ void UIOutGame_Status::RefreshProfile() {
 }
 
 void UIOutGame_Status::RefreshExp() {
-  const ExpProgress progress;
-  img_LevelGauge->fillRatio = progress.ratio;
-  txt_Exp->SetText(progress.text);
+  const ExpProgress expProgress;
+  img_LevelGauge->fillRatio = expProgress.ratio;
+  txt_Exp->SetText(expProgress.text);
 }
 
 void UIOutGame_Status::RefreshEnergyMax() {

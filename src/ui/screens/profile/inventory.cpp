@@ -17,9 +17,10 @@ using enum CurrencyType;
 
 namespace {
 bool IsShownInInventory(CurrencyType type) {
+  constexpr int firstLevel = 1;
   for (const StageType dungeon : members<StageType>)
     if (dungeon > StageType::Normal && type == UserResourceManager::GetDungeonCurrencyType(dungeon))
-      return Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1);
+      return Table_Dungeon::Instance()->IsOpenDungen(dungeon, firstLevel);
   switch (type) {
     // These currencies aren't items, or they are shown on other screens.
     case EnergyMax:
@@ -46,42 +47,42 @@ BigInteger GetOwnedAmount(CurrencyType type) {
 }  // namespace
 
 void UIPopup_Inventory::Initialize() {
-  knownTypes_ = UserDataManager::UserResourceData.GetCurrencyTypeList();
-  std::ranges::sort(knownTypes_);
-  std::ranges::copy_if(knownTypes_, std::back_inserter(shownTypes_), IsShownInInventory);
-  if (GetOwnedAmount(RiftStone) > 0) shownTypes_.push_back(RiftStone);
-  Show();
+  knownItemTypes_ = UserDataManager::UserResourceData.GetCurrencyTypeList();
+  std::ranges::sort(knownItemTypes_);
+  std::ranges::copy_if(knownItemTypes_, std::back_inserter(shownItemTypes_), IsShownInInventory);
+  if (GetOwnedAmount(RiftStone) > 0) shownItemTypes_.push_back(RiftStone);
+  ShowItems();
   Listen(UserResourceManager::OnRefreshResource(None), [this] { Refresh(); });
 }
 
 // Updates the amounts. Types of items that the player has received since the inventory was opened are added at the end
 // of the list.
 void UIPopup_Inventory::Refresh() {
-  bool hasNewTypes = false;
+  bool hasNewItemTypes = false;
   for (const CurrencyType type : UserDataManager::UserResourceData.GetCurrencyTypeList()) {
-    const bool isNew = AddIfMissing(knownTypes_, type);
+    const bool isNew = AddIfMissing(knownItemTypes_, type);
     if (!isNew) continue;
-    shownTypes_.push_back(type);
-    hasNewTypes = true;
+    shownItemTypes_.push_back(type);
+    hasNewItemTypes = true;
   }
-  if (hasNewTypes)
-    Show();
+  if (hasNewItemTypes)
+    ShowItems();
   else
     Cells->Refresh();
 }
 
 // Makes a cell for each item. If the items don't fill the popup, empty cells follow.
-void UIPopup_Inventory::Show() {
-  const float height = Box::Find(Cells->Owner())->Area().Size().y;
-  const int visibleCellCount = int(height / Cells->lineHeight) * Cells->columns;
-  const int cellCount = std::max(visibleCellCount, int(shownTypes_.size()));
+void UIPopup_Inventory::ShowItems() {
+  const float listHeight = Box::Find(Cells->Owner())->Area().Size().y;
+  const int visibleCellCount = int(listHeight / Cells->lineHeight) * Cells->columns;
+  const int cellCount = std::max(visibleCellCount, int(shownItemTypes_.size()));
   const UIGroupedList::Group groupWithoutTitle{.title = "", .count = cellCount};
   Cells->Show({groupWithoutTitle}, [this](Object& cell, int, int index) {
-    const bool hasItem = index < int(shownTypes_.size());
+    const bool hasItem = index < int(shownItemTypes_.size());
     Box::Find(cell)->opacity = hasItem ? 1 : 0;
     cell.Get<Button>()->SetEnabled(hasItem);
     if (!hasItem) return cell.Get<UICurrency>()->Clear();
-    const CurrencyType type = shownTypes_[size_t(index)];
+    const CurrencyType type = shownItemTypes_[size_t(index)];
     cell.Get<UICurrency>()->UpdateData(UICurrencyItemData{type, GetOwnedAmount(type)});
   });
 }

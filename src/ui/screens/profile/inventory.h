@@ -11,8 +11,8 @@ class UIPopup_Inventory : public UIPopup<UIPopup_Inventory> {
 
  private:
   void Refresh();
-  void Show();
+  void ShowItems();
   WIDGET(UIGroupedList, Cells)
-  std::vector<CurrencyType> knownTypes_;  // all types that the player has ever had
-  std::vector<CurrencyType> shownTypes_;
+  std::vector<CurrencyType> knownItemTypes_;  // all types that the player has ever had
+  std::vector<CurrencyType> shownItemTypes_;
 };

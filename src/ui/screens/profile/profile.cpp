@@ -42,12 +42,12 @@ void UIPopup_Profile_Base::ShowName(const std::string& name, const std::string& 
   SpriteManager::GetNameEffect(effect, *txt_Name);
 }
 
-void UIPopup_Profile_Base::ShowRift(int bestLevel, const BigInteger& bestPoints, int bestRank) {
+void UIPopup_Profile_Base::ShowBestRiftResults(int bestLevel, const BigInteger& bestPoints, int bestRank) {
   using Function::MoneyFormatter::GetMoneyString;
-  const auto formatOrDash = [](int number) { return number < 1 ? "-" : std::to_string(number); };
-  txt_RiftLevel->SetText(formatOrDash(bestLevel));
+  const auto formatPositiveOrDash = [](int number) { return number < 1 ? "-" : std::to_string(number); };
+  txt_RiftLevel->SetText(formatPositiveOrDash(bestLevel));
   txt_RiftPoint->SetText(bestPoints > 0 ? GetMoneyString(bestPoints, CurrencyType::RiftPoint) : "-");
-  txt_RiftRank->SetText(formatOrDash(bestRank));
+  txt_RiftRank->SetText(formatPositiveOrDash(bestRank));
 }
 
 // ---- the player's own profile ----
@@ -67,13 +67,13 @@ void UIPopup_Profile_Mine::OnEnter() {
   RefreshNoti();
   txt_UserID->SetText(NorvaneService::GetPlayerId());
   txt_ChapterName->SetText(Translate(fmt::format("ChapterName_Normal_{:02}", myProfile.chapter)));
-  ShowRift(myProfile.riftLvMax, myProfile.riftScoreMax, myProfile.riftRankMax);
+  ShowBestRiftResults(myProfile.riftLvMax, myProfile.riftScoreMax, myProfile.riftRankMax);
 }
 
 void UIPopup_Profile_Mine::RefreshExp() {
-  const ExpProgress progress;
-  img_Gauge->fillRatio = progress.ratio;
-  txt_Exp->SetText(progress.text);
+  const ExpProgress playerExp;
+  img_Gauge->fillRatio = playerExp.ratio;
+  txt_Exp->SetText(playerExp.text);
 }
 
 void UIPopup_Profile_Mine::RefreshImage() {
@@ -104,7 +104,7 @@ void UIPopup_Profile_Other::OnEnter(std::optional<UserProfile> profile) {
   ShowName(name, myProfile.nameEffect);
   txt_PartyPower->SetText(Function::FormatNumber(myProfile.partyScore));
   txt_TotalPower->SetText(Function::FormatNumber(myProfile.supportScore));
-  ShowRift(myProfile.riftLvMax, myProfile.riftScoreMax, myProfile.riftRankMax);
+  ShowBestRiftResults(myProfile.riftLvMax, myProfile.riftScoreMax, myProfile.riftRankMax);
   SetOtherHero();
 }
 
@@ -117,8 +117,8 @@ void UIPopup_Profile_Other::SetOtherHero() {
   for (size_t i = 0; i < item_Heroes.size(); ++i) {
     // Shows a default hero if the slot is empty, or if this version of the game doesn't know the hero.
     UserHero hero = i < myProfile.characters.size() ? myProfile.characters[i] : UserHero{};
-    const bool isKnown = Table_Character::Instance()->GetCharacterData(CharacterType(hero.id));
-    if (!isKnown) hero = {.id = int(CharacterType::Knight) + int(i), .lv = 20};
+    const bool heroExists = Table_Character::Instance()->GetCharacterData(CharacterType(hero.id));
+    if (!heroExists) hero = {.id = int(CharacterType::Knight) + int(i), .lv = 20};
     UIItem_Slot_Hero& slot = item_Heroes[i];
     slot.Initialize(CharacterType(hero.id), {.ActiveLevel = true, .ActiveAwake = true}, showHero);
     slot.Clear();
@@ -127,9 +127,9 @@ void UIPopup_Profile_Other::SetOtherHero() {
     slot.SetAwake(hero.awakeLv);
     slot.SetInfusion(hero.infusionLv);
   }
-  constexpr int firstStep = 1;
+  constexpr int firstSpriteStep = 1;
   for (size_t i = 0; i < Friends.size(); ++i)
-    Friends[i].SetFigure(SpriteManager::GetCharacterSprite(item_Heroes[i + 1].CharacterType, firstStep));
+    Friends[i].SetFigure(SpriteManager::GetCharacterSprite(item_Heroes[i + 1].CharacterType, firstSpriteStep));
 
   for (size_t i = 0; i < itemRelics.size(); ++i) {
     const UserRelic relic = i < myProfile.relics.size() ? myProfile.relics[i] : UserRelic{};

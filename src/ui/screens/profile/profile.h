@@ -14,7 +14,7 @@ class UIPopup_Profile_Base : public IUIPopup {
   void Show(UserProfile profile);
   void ShowName(const std::string& name, const std::string& effect);
   // Shows the player's best results in the rift. Values below 1 are shown as "-".
-  void ShowRift(int bestLevel, const BigInteger& bestPoints, int bestRank);
+  void ShowBestRiftResults(int bestLevel, const BigInteger& bestPoints, int bestRank);
 
   UserProfile myProfile;
   WIDGET(UIProfilePicture, Face)

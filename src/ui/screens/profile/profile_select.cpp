@@ -21,6 +21,7 @@ POPUP(UIPopup_ProfileSelect)
 
 namespace {
 using Player = UserDataManager;
+constexpr bool includeHidden = true;
 
 bool IsHeroPicture(const std::string& pictureID) { return pictureID.starts_with("Hero"); }
 CharacterType GetHeroOfPicture(const std::string& pictureID) {
@@ -28,13 +29,13 @@ CharacterType GetHeroOfPicture(const std::string& pictureID) {
   return CharacterType(std::atoi(pictureID.c_str() + std::min(pictureID.size(), prefix.size())));
 }
 
-std::vector<std::string> GetOwnedPictures() {
+std::vector<std::string> GetOwnedPictureIds() {
   std::vector<std::string> pictureIds = Table_Profile::Instance()->GetProfileIdList();
   std::erase_if(pictureIds, [](const std::string& pictureId) {
     if (!IsHeroPicture(pictureId)) return false;
     const CharacterType hero = GetHeroOfPicture(pictureId);
-    const bool isKnown = Table_Character::Instance()->GetCharacterData(hero);
-    return !isKnown || Player::UserHeroData.GetHeroCardLevel(hero) < 1;
+    const bool heroExists = Table_Character::Instance()->GetCharacterData(hero);
+    return !heroExists || Player::UserHeroData.GetHeroCardLevel(hero) < 1;
   });
   return pictureIds;
 }
@@ -45,25 +46,25 @@ std::vector<std::string> SortDescending(std::vector<std::string> ids) {
 }
 
 // Functions that read and change one part of the player's profile, such as his picture.
-struct PartFunctions {
-  std::vector<std::string> (*getOwned)();
-  const std::string& (*getEquipped)();
-  void (*equip)(const std::string& id);
-  std::vector<std::string> UserProfileData::*newItems;
-  void (UserProfileData::*setSeen)();
+struct ProfilePartAccess {
+  std::vector<std::string> (*getOwnedIds)();
+  const std::string& (*getEquippedId)();
+  void (*equip)(const std::string& itemId);
+  std::vector<std::string> UserProfileData::*newIds;
+  void (UserProfileData::*clearNewIds)();
 };
-const PartFunctions& GetPartFunctions(ProfilePart part) {
-  static const EnumArray<ProfilePart, PartFunctions> functionsByPart(
-      {{GetOwnedPictures, Player::ProfileImageID, Player::SetProfileImageID, &UserProfileData::NewProfileAvatarList,
+const ProfilePartAccess& GetProfilePartAccess(ProfilePart part) {
+  static const EnumArray<ProfilePart, ProfilePartAccess> accessByPart(
+      {{GetOwnedPictureIds, Player::ProfileImageID, Player::SetProfileImageID, &UserProfileData::NewProfileAvatarList,
         &UserProfileData::ClearNewProfileAvatar},
        {[] { return SortDescending(Player::UserProfileData.ProfileFrameList); }, Player::ProfileFrameID,
         Player::SetProfileFrameID, &UserProfileData::NewProfileFrameList, &UserProfileData::ClearNewProfileFrame},
        {[] { return SortDescending(Player::UserProfileData.ProfileNameList); }, Player::ProfileNameID,
         Player::SetProfileNameID, &UserProfileData::NewProfileNameList, &UserProfileData::ClearNewProfileName}});
-  return functionsByPart[part];
+  return accessByPart[part];
 }
-const std::vector<std::string>& GetNewItems(ProfilePart part) {
-  return Player::UserProfileData.*GetPartFunctions(part).newItems;
+const std::vector<std::string>& GetNewItemIds(ProfilePart part) {
+  return Player::UserProfileData.*GetProfilePartAccess(part).newIds;
 }
 }  // namespace
 
@@ -71,14 +72,14 @@ const std::vector<std::string>& GetNewItems(ProfilePart part) {
 
 void UIPopup_ProfileSelect_Page::Initialize(int pageNo, std::function<void(int)> onTabTapped) {
   UIPageController_Item::Initialize(pageNo, std::move(onTabTapped));
-  selectedId_ = GetPartFunctions(part).getEquipped();
-  ShowOwned();
+  selectedId_ = GetProfilePartAccess(part).getEquippedId();
+  ShowOwnedItems();
 }
 
-void UIPopup_ProfileSelect_Page::ShowOwned() {
-  ownedIds_ = GetPartFunctions(part).getOwned();
-  if (!Contains(ownedIds_, selectedId_)) selectedId_ = GetPartFunctions(part).getEquipped();
-  Choices->Show(int(ownedIds_.size()), [this](Object& cell, int index) { Show(cell, ownedIds_[size_t(index)]); });
+void UIPopup_ProfileSelect_Page::ShowOwnedItems() {
+  ownedIds_ = GetProfilePartAccess(part).getOwnedIds();
+  if (!Contains(ownedIds_, selectedId_)) selectedId_ = GetProfilePartAccess(part).getEquippedId();
+  Choices->Show(int(ownedIds_.size()), [this](Object& cell, int index) { ShowItem(cell, ownedIds_[size_t(index)]); });
 }
 
 void UIPopup_ProfileSelect_Page::SetPage(int chosenPageNo) {
@@ -94,49 +95,49 @@ void UIPopup_ProfileSelect_Page::OnExit() {
 
 // Updates the badge of the tab. Also updates the list of items if it has changed.
 void UIPopup_ProfileSelect_Page::SetNoti() {
-  const bool hasListChanged = ownedIds_ != GetPartFunctions(part).getOwned();
-  if (hasListChanged) ShowOwned();
-  const bool hasNewItems = !GetNewItems(part).empty();
+  const bool haveOwnedIdsChanged = ownedIds_ != GetProfilePartAccess(part).getOwnedIds();
+  if (haveOwnedIdsChanged) ShowOwnedItems();
+  const bool hasNewItems = !GetNewItemIds(part).empty();
   UIPageController_Item::SetNoti(hasNewItems);
 }
 
 void UIPopup_ProfileSelect_Page::RemoveNewBadges() {
-  const auto setSeen = GetPartFunctions(part).setSeen;
-  if (!GetNewItems(part).empty()) (Player::UserProfileData.*setSeen)();
+  const auto clearNewIds = GetProfilePartAccess(part).clearNewIds;
+  if (!GetNewItemIds(part).empty()) (Player::UserProfileData.*clearNewIds)();
 }
 
-void UIPopup_ProfileSelect_Page::Show(Object& cell, const std::string& id) {
-  const bool isSelected = id == selectedId_, isNew = Contains(GetNewItems(part), id);
-  const auto onSelect = [this, id] { Select(id); };
-  cell.Get<UIPopup_ProfileSelect_Item>()->Show(part, id, isSelected, isNew, onSelect);
+void UIPopup_ProfileSelect_Page::ShowItem(Object& cell, const std::string& itemId) {
+  const bool isSelected = itemId == selectedId_, isNew = Contains(GetNewItemIds(part), itemId);
+  const auto onSelect = [this, itemId] { SelectItem(itemId); };
+  cell.Get<UIPopup_ProfileSelect_Item>()->Show(part, itemId, isSelected, isNew, onSelect);
 }
 
-void UIPopup_ProfileSelect_Page::Select(const std::string& id) {
-  selectedId_ = id;
+void UIPopup_ProfileSelect_Page::SelectItem(const std::string& itemId) {
+  selectedId_ = itemId;
   Choices->Refresh();
   selectionChanged.Emit();
 }
 
-bool UIPopup_ProfileSelect_Page::IsChange() const { return selectedId_ != GetPartFunctions(part).getEquipped(); }
+bool UIPopup_ProfileSelect_Page::IsChange() const { return selectedId_ != GetProfilePartAccess(part).getEquippedId(); }
 
-void UIPopup_ProfileSelect_Page::Apply() const { GetPartFunctions(part).equip(selectedId_); }
+void UIPopup_ProfileSelect_Page::ApplySelection() const { GetProfilePartAccess(part).equip(selectedId_); }
 
 // ---- one item of a tab ----
 
-void UIPopup_ProfileSelect_Item::Show(ProfilePart part, const std::string& id, bool isSelected, bool isNew,
+void UIPopup_ProfileSelect_Item::Show(ProfilePart part, const std::string& itemId, bool isSelected, bool isNew,
                                       std::function<void()> onSelect) {
-  id_ = id;
+  itemId_ = itemId;
   onSelect_ = std::move(onSelect);
   if (part == ProfilePart::Name) {
     txt_Text->SetText(Player::Name());
-    SpriteManager::GetNameEffect(id, *txt_Text);
+    SpriteManager::GetNameEffect(itemId, *txt_Text);
   } else if (part == ProfilePart::Frame) {
-    Face->Show(Player::ProfileImageID(), id);
+    Face->Show(Player::ProfileImageID(), itemId);
   } else {
     constexpr const char* noFrame = "";
-    Face->Show(id, noFrame);
+    Face->Show(itemId, noFrame);
     const CharacterData* hero =
-        IsHeroPicture(id) ? Table_Character::Instance()->GetCharacterData(GetHeroOfPicture(id)) : nullptr;
+        IsHeroPicture(itemId) ? Table_Character::Instance()->GetCharacterData(GetHeroOfPicture(itemId)) : nullptr;
     ApplyTierSkins(Owner(), hero ? hero->Tier : Tier::Normal);
   }
   for (Object* selectionMark : go_Select) selectionMark->SetActive(isSelected);
@@ -145,17 +146,17 @@ void UIPopup_ProfileSelect_Item::Show(ProfilePart part, const std::string& id, b
 
 void UIPopup_ProfileSelect_Item::OnClick_Info() {
   const Table_Profile& table = *Table_Profile::Instance();
-  const TableProfileDecorateData* frame = table.GetTableProfileFrameData(id_);
-  const TableProfileDecorateData* frameOrName = frame ? frame : table.GetTableProfileNameData(id_);
+  const TableProfileDecorateData* frame = table.GetTableProfileFrameData(itemId_);
+  const TableProfileDecorateData* cosmetic = frame ? frame : table.GetTableProfileNameData(itemId_);
   constexpr const char* noTitle = "";
-  UIPopup_CurrencyBubbleDesc::Open(&Owner(), go_Info->WorldPosition(), noTitle, GetUnlockText(frameOrName));
+  UIPopup_CurrencyBubbleDesc::Open(&Owner(), go_Info->WorldPosition(), noTitle, GetUnlockText(cosmetic));
 }
 
 // ---- the popup ----
 
 void UIPopup_ProfileSelect::Initialize() {
   Pages->Initialize();
-  for (UIPopup_ProfileSelect_Page* page : Pages->Owner().GetAllInTree<UIPopup_ProfileSelect_Page>(true))
+  for (UIPopup_ProfileSelect_Page* page : Pages->Owner().GetAllInTree<UIPopup_ProfileSelect_Page>(includeHidden))
     Listen(page->selectionChanged, [this] { RefreshButton(); });
   Listen(PlayerDataChanged(PlayerTopic::ProfileNoti), [this] {
     Pages->RefreshNoti();
@@ -165,14 +166,15 @@ void UIPopup_ProfileSelect::Initialize() {
 
 void UIPopup_ProfileSelect::OnEnter() {
   Pages->RefreshNoti();
-  Pages->SetPage(0);
+  constexpr int firstPageNo = 0;
+  Pages->SetPage(firstPageNo);
   RefreshButton();
 }
 
 void UIPopup_ProfileSelect::OnExit() { Pages->OnExit(); }
 
 bool UIPopup_ProfileSelect::IsChange() const {
-  return std::ranges::any_of(Pages->Owner().GetAllInTree<UIPopup_ProfileSelect_Page>(true),
+  return std::ranges::any_of(Pages->Owner().GetAllInTree<UIPopup_ProfileSelect_Page>(includeHidden),
                              [](const UIPopup_ProfileSelect_Page* page) { return page->IsChange(); });
 }
 
@@ -183,8 +185,9 @@ void UIPopup_ProfileSelect::RefreshButton() {
 
 void UIPopup_ProfileSelect::OnClick_Change() {
   if (IsChange()) {
-    for (const UIPopup_ProfileSelect_Page* page : Pages->Owner().GetAllInTree<UIPopup_ProfileSelect_Page>(true))
-      page->Apply();
+    for (const UIPopup_ProfileSelect_Page* page :
+         Pages->Owner().GetAllInTree<UIPopup_ProfileSelect_Page>(includeHidden))
+      page->ApplySelection();
     Hooks::Get().RequestUpdateUserInfo();
   }
   Close();

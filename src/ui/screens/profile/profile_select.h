@@ -20,14 +20,14 @@ class UIPopup_ProfileSelect_Page : public UIPageController_Item {
   void OnExit() override;
   void SetNoti() override;
 
-  bool IsChange() const;  // whether the selected item isn't the one that the player uses now
-  void Apply() const;     // changes the profile to the selected item
+  bool IsChange() const;        // whether the selected item isn't the one that the player uses now
+  void ApplySelection() const;  // changes the profile to the selected item
   Signal<> selectionChanged;
 
  private:
-  void ShowOwned();
-  void Show(Object& cell, const std::string& id);
-  void Select(const std::string& id);
+  void ShowOwnedItems();
+  void ShowItem(Object& cell, const std::string& itemId);
+  void SelectItem(const std::string& itemId);
   void RemoveNewBadges();
   WIDGET(List, Choices)
   std::vector<std::string> ownedIds_;
@@ -36,7 +36,7 @@ class UIPopup_ProfileSelect_Page : public UIPageController_Item {
 
 class UIPopup_ProfileSelect_Item : public UIPart {
  public:
-  void Show(ProfilePart part, const std::string& id, bool isSelected, bool isNew, std::function<void()> onSelect);
+  void Show(ProfilePart part, const std::string& itemId, bool isSelected, bool isNew, std::function<void()> onSelect);
 
  private:
   void OnClickSelect() { onSelect_(); }
@@ -47,7 +47,7 @@ class UIPopup_ProfileSelect_Item : public UIPart {
   WIDGET(Object, go_NewNoti)
   OPTIONAL_WIDGET(Object, go_Info)
   CLICKS(OnClickSelect, OnClick_Info)
-  std::string id_;
+  std::string itemId_;
   std::function<void()> onSelect_;
 };
 

@@ -37,10 +37,10 @@ void UIPopup_RateReview::OnClick_Rate() {
 void UIPopup_RateReview::RequestReview() {
   const StoreReview& store = StoreReview::Get();
   if (!store.request) return;
-  store.request([](const std::string& error) {
-    if (!error.empty()) return Log("requestFlowOperation{}", error);
-    StoreReview::Get().launch([](const std::string& failure) {
-      if (!failure.empty()) Log("launchFlowOperation: {}", failure);
+  store.request([](const std::string& requestError) {
+    if (!requestError.empty()) return Log("requestFlowOperation{}", requestError);
+    StoreReview::Get().launch([](const std::string& launchError) {
+      if (!launchError.empty()) Log("launchFlowOperation: {}", launchError);
     });
   });
 }

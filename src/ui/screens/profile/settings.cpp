@@ -21,13 +21,14 @@ struct Option {
   void (UserOptionData::*set)(bool);
 };
 const Option& GetOption(SettingType type) {
-  static const EnumArray<SettingType, Option> options(
-      {{"Desc_BGM", [](const UserOptionData& data) { return data.BGM; }, &UserOptionData::SetBGM},
-       {"Desc_SFX", [](const UserOptionData& data) { return data.SFX; }, &UserOptionData::SetSFX},
-       {"Desc_Haptic", [](const UserOptionData& data) { return data.Haptic; }, &UserOptionData::SetHaptic},
-       {"Desc_Noti", [](const UserOptionData& data) { return data.Noti && data.NotiPermission; },
+  static const EnumArray<SettingType, Option> optionsByType(
+      {{"Desc_BGM", [](const UserOptionData& userOptions) { return userOptions.BGM; }, &UserOptionData::SetBGM},
+       {"Desc_SFX", [](const UserOptionData& userOptions) { return userOptions.SFX; }, &UserOptionData::SetSFX},
+       {"Desc_Haptic", [](const UserOptionData& userOptions) { return userOptions.Haptic; },
+        &UserOptionData::SetHaptic},
+       {"Desc_Noti", [](const UserOptionData& userOptions) { return userOptions.Noti && userOptions.NotiPermission; },
         &UserOptionData::SetNoti}});
-  return options[type];
+  return optionsByType[type];
 }
 }  // namespace
 
@@ -40,10 +41,10 @@ void UISettingRow::Refresh() {
 }
 
 void UISettingRow::OnClick_Button() {
-  UserOptionData& data = UserDataManager::UserOptionData;
+  UserOptionData& userOptions = UserDataManager::UserOptionData;
   const Option& option = GetOption(type);
-  const bool isOn = option.isOn(data);
-  (data.*option.set)(!isOn);
+  const bool isOn = option.isOn(userOptions);
+  (userOptions.*option.set)(!isOn);
   Refresh();
 }
 

@@ -25,10 +25,10 @@ void UIDrawnRelic::Show(int relicId, const std::vector<int>& drawnRelicIds) {
   const auto ownedCount =
       std::ranges::count_if(UserDataManager::UserRelicData.UserRelicInfoDictionary,
                             [relicRow](const auto& relic) { return relic.second.RealID == relicRow->RealID; });
-  const auto getRelicKind = [](int drawnId) { return drawnId % Table_Relic::TierMod; };
+  const auto getRelicKind = [](int drawnRelicId) { return drawnRelicId % Table_Relic::TierMod; };
   const auto drawnCount = std::ranges::count(drawnRelicIds, relicRow->RealID, getRelicKind);
-  const bool hadNoneBefore = ownedCount <= drawnCount;
-  go_New->SetActive(hadNoneBefore);
+  const bool isNewKind = ownedCount <= drawnCount;
+  go_New->SetActive(isNewKind);
 }
 
 void UIPopup_RelicBox::Initialize() {
@@ -41,8 +41,8 @@ void UIPopup_RelicBox::Initialize() {
 void UIPopup_RelicBox::OnEnter(CurrencyType box, RewardLists rewards) {
   rewardDic = std::move(rewards);
   txt_Title->SetKey("Title_" + Name(box));
-  for (Object* part : go_NormalBoxies) part->SetActive(box == CurrencyType::Relic_Silver);
-  for (Object* part : go_GoldBoxies) part->SetActive(box == CurrencyType::Relic_Gold);
+  for (Object* boxPicture : go_NormalBoxies) boxPicture->SetActive(box == CurrencyType::Relic_Silver);
+  for (Object* boxPicture : go_GoldBoxies) boxPicture->SetActive(box == CurrencyType::Relic_Gold);
   ShowRelics();
   Owner().Get<ClipPlayer>()->Play();
 }
@@ -75,5 +75,7 @@ void UIPopup_RelicBox::Close() {
   const RewardLists rewards = std::move(rewardDic);
   Dismiss();
   constexpr bool grantRewards = false;  // the player already has them
-  if (!rewards.empty()) UserResourceManager::SetRewardReceivedPopup(rewards, "", {}, grantRewards);
+  constexpr const char* noEventName = "";
+  const std::function<void()> noCallback;
+  if (!rewards.empty()) UserResourceManager::SetRewardReceivedPopup(rewards, noEventName, noCallback, grantRewards);
 }

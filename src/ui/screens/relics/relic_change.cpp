@@ -11,14 +11,14 @@ COMPONENT(UIDeckRelicSlot)
 POPUP(UIPopup_RelicChange)
 
 namespace {
-UserRelicData& Relics() { return UserDataManager::UserRelicData; }
-int DeckNo() { return UserDataManager::UserHeroData.CurrentDeckNo; }
+UserRelicData& GetOwnedRelics() { return UserDataManager::UserRelicData; }
+int GetCurrentDeckNo() { return UserDataManager::UserHeroData.CurrentDeckNo; }
 const UserRelicInfo* FindRelicInSlot(int slotNo) {
-  return Relics().GetUserRelicInfo(Relics().GetDeck(DeckNo(), slotNo));
+  return GetOwnedRelics().GetUserRelicInfo(GetOwnedRelics().GetDeck(GetCurrentDeckNo(), slotNo));
 }
 
 // Shows the relic's rating in `powerText`. Hides `powerObject` if the rating is 0.
-void ShowPower(const UserRelicInfo& relic, Object& powerObject, Label& powerText) {
+void ShowRelicPower(const UserRelicInfo& relic, Object& powerObject, Label& powerText) {
   powerText.SetText(Function::FormatNumber(GetRelicRow(relic).GetRating(relic.Lv)));
   powerObject.SetActive(powerText.text != "0");
 }
@@ -29,7 +29,7 @@ void UIDeckRelicSlot::Show(int slotNo, const UserRelicInfo* relic, bool canPutRe
   const Table_Relic& table = *Table_Relic::Instance();
   const bool isUnlocked = table.IsUnlockRelicSlot(slotNo);
   constexpr int noRelic = -1;
-  Slot->Initialize(isUnlocked && relic ? relic->Key : noRelic, ownedRelic,
+  Slot->Initialize(isUnlocked && relic ? relic->Key : noRelic, byOwnedRelicKey,
                    {.ActiveNoti = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true},
                    isUnlocked ? std::move(onclick) : nullptr);
   go_Locked->SetActive(!isUnlocked);
@@ -37,7 +37,7 @@ void UIDeckRelicSlot::Show(int slotNo, const UserRelicInfo* relic, bool canPutRe
   go_Free->SetActive(isUnlocked && !relic);
   go_Arrow->SetActive(canPutRelicHere);
   go_Power->SetActive(false);
-  if (isUnlocked && relic) ShowPower(*relic, *go_Power, *txt_Power);
+  if (isUnlocked && relic) ShowRelicPower(*relic, *go_Power, *txt_Power);
 }
 
 void UIPopup_RelicChange::Initialize() {
@@ -47,40 +47,40 @@ void UIPopup_RelicChange::Initialize() {
 
 void UIPopup_RelicChange::OnEnter(int relicKey) {
   relicKey_ = relicKey;
-  const UserRelicInfo* relic = Relics().GetUserRelicInfo(relicKey);
+  const UserRelicInfo* relic = GetOwnedRelics().GetUserRelicInfo(relicKey);
   if (!relic) return Close();
   Head->Show(GetRelicRow(*relic));
   txt_ChangeLevel->SetText(std::to_string(relic->Lv));
-  ShowPower(*relic, *go_ChangePower, *txt_ChangePower);
+  ShowRelicPower(*relic, *go_ChangePower, *txt_ChangePower);
   SetDeckSlot(*relic);
 }
 
 bool UIPopup_RelicChange::CanPutRelicInSlot(int slotNo, const UserRelicInfo& relic) const {
   if (!Table_Relic::Instance()->IsUnlockRelicSlot(slotNo)) return false;
   const UserRelicInfo* currentRelic = FindRelicInSlot(slotNo);
-  const bool isSameKind = currentRelic && currentRelic->RealID == relic.RealID;
-  const bool isKindInDeck = Relics().IsEquipRelic(relic.RealID);
-  return isSameKind || !isKindInDeck;
+  const bool replacesSameKind = currentRelic && currentRelic->RealID == relic.RealID;
+  const bool isKindInDeck = GetOwnedRelics().IsEquipRelic(relic.RealID);
+  return replacesSameKind || !isKindInDeck;
 }
 
 void UIPopup_RelicChange::SetDeckSlot(const UserRelicInfo& relic) {
-  const bool isDuplicate = Relics().IsEquipRelic(relic.RealID);
-  go_DuplicateWarning->SetActive(isDuplicate);
-  go_Question->SetActive(!isDuplicate);
-  for (int slot = 1; slot <= int(RelicSlots.size()); ++slot)
-    RelicSlots[size_t(slot - 1)].Show(slot, FindRelicInSlot(slot), CanPutRelicInSlot(slot, relic),
-                                      [this, slot](UIItem_Slot&) { OnClick_Slot(slot); });
+  const bool isKindInDeck = GetOwnedRelics().IsEquipRelic(relic.RealID);
+  go_DuplicateWarning->SetActive(isKindInDeck);
+  go_Question->SetActive(!isKindInDeck);
+  for (int slotNo = 1; slotNo <= int(RelicSlots.size()); ++slotNo)
+    RelicSlots[size_t(slotNo - 1)].Show(slotNo, FindRelicInSlot(slotNo), CanPutRelicInSlot(slotNo, relic),
+                                        [this, slotNo](UIItem_Slot&) { OnClick_Slot(slotNo); });
 }
 
 // Puts the relic into the slot and plays the clip of this slot. When the clip ends, the popup closes.
-void UIPopup_RelicChange::OnClick_Slot(int slotNo) {
-  const UserRelicInfo* relic = Relics().GetUserRelicInfo(relicKey_);
-  if (!relic || Relics().IsEquip(relicKey_)) return Close();
-  if (!CanPutRelicInSlot(slotNo, *relic)) return;
-  Relics().SwapDeck(DeckNo(), slotNo, relicKey_);
+void UIPopup_RelicChange::OnClick_Slot(int tappedSlotNo) {
+  const UserRelicInfo* relic = GetOwnedRelics().GetUserRelicInfo(relicKey_);
+  if (!relic || GetOwnedRelics().IsEquip(relicKey_)) return Close();
+  if (!CanPutRelicInSlot(tappedSlotNo, *relic)) return;
+  GetOwnedRelics().SwapDeck(GetCurrentDeckNo(), tappedSlotNo, relicKey_);
   SoundManager::ActiveSound(SoundType::OutGame_Build);
   constexpr bool canPutRelicHere = false;
-  for (int slot = 1; slot <= int(RelicSlots.size()); ++slot)
-    RelicSlots[size_t(slot - 1)].Show(slot, FindRelicInSlot(slot), canPutRelicHere, {});
-  RelicSlots[size_t(slotNo - 1)].Owner().Get<ClipPlayer>()->Play();
+  for (int slotNo = 1; slotNo <= int(RelicSlots.size()); ++slotNo)
+    RelicSlots[size_t(slotNo - 1)].Show(slotNo, FindRelicInSlot(slotNo), canPutRelicHere, {});
+  RelicSlots[size_t(tappedSlotNo - 1)].Owner().Get<ClipPlayer>()->Play();
 }

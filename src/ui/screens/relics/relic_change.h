@@ -26,7 +26,7 @@ class UIPopup_RelicChange : public UIPopup<UIPopup_RelicChange> {
 
  private:
   void SetDeckSlot(const UserRelicInfo& relic);
-  void OnClick_Slot(int slotNo);
+  void OnClick_Slot(int tappedSlotNo);
   bool CanPutRelicInSlot(int slotNo, const UserRelicInfo& relic) const;
 
   WIDGET(UIRelicHeader, Head)

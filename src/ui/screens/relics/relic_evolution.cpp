@@ -11,11 +11,11 @@
 POPUP(UIPopup_RelicInfo_Evolve)
 
 namespace {
-const UserRelicInfo* FindRelic(int key) { return UserDataManager::UserRelicData.GetUserRelicInfo(key); }
+const UserRelicInfo* FindRelic(int relicKey) { return UserDataManager::UserRelicData.GetUserRelicInfo(relicKey); }
 // The popup shows a stove with three burners. The evolving relic is on the middle burner, and the two relics that the
 // evolution uses up are on the others.
-constexpr size_t evolvingRelicBurner = 1;
-size_t GetBurnerIndex(int slot) { return slot == 0 ? 0 : 2; }
+constexpr size_t evolvingRelicBurnerIndex = 1;
+size_t GetMaterialBurnerIndex(int slotIndex) { return slotIndex == 0 ? 0 : 2; }
 }  // namespace
 
 void UIPopup_RelicInfo_Evolve::Initialize() {
@@ -33,19 +33,19 @@ void UIPopup_RelicInfo_Evolve::RefreshAll() {
   const UserRelicInfo* relic = FindRelic(RelicKey);
   const TableRelicItemData* evolvedRelicRow = relic ? GetRelicRow(*relic).GetNextTierData() : nullptr;
   if (!evolvedRelicRow) return Close();  // the relic has reached the highest tier
-  evolution_.DeselectUnusable();
+  evolution_.DeselectUnusableRelics();
   ApplyTierSkins(Owner(), relic->Tier);
   txt_Title->SetText(evolvedRelicRow->Name());
-  item_Target->Initialize(evolvedRelicRow->ID, tableRelic, {});
+  item_Target->Initialize(evolvedRelicRow->ID, byRelicTableId, {});
   ShowRelicAbility(*Ability, *evolvedRelicRow, AbilityState::New);
-  item_Selected[evolvingRelicBurner].Initialize(RelicKey, ownedRelic,
-                                                {.ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true});
+  item_Selected[evolvingRelicBurnerIndex].Initialize(RelicKey, byOwnedRelicKey,
+                                                     {.ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true});
   materialRelicKeys_ = evolution_.GetSelectableRelicKeys();
   materials->Show(int(materialRelicKeys_.size()), [this](Object& cell, int index) {
-    const int key = materialRelicKeys_[size_t(index)];
+    const int relicKey = materialRelicKeys_[size_t(index)];
     cell.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(
-        key, evolution_.IsSelectItem(key), evolution_.IsDim(FindRelic(key)->Tier),
-        [this, key](UIItem_Slot& tappedCell) { SelectMaterial(key, tappedCell.Owner()); });
+        relicKey, evolution_.IsSelectItem(relicKey), evolution_.IsDim(FindRelic(relicKey)->Tier),
+        [this, relicKey](UIItem_Slot& tappedCell) { ToggleMaterial(relicKey, tappedCell.Owner()); });
   });
   SetSelectedItem();
   RefreshEvolveInfo();
@@ -58,24 +58,26 @@ void UIPopup_RelicInfo_Evolve::RefreshSelection() {
 }
 
 void UIPopup_RelicInfo_Evolve::SetSelectedItem() {
-  for (int slot = 0; slot < RelicEvolution::SlotCount; ++slot) {
-    const std::optional<UserRelicInfo> relic = evolution_.GetRelicInSlot(slot);
-    const size_t burner = GetBurnerIndex(slot);
-    ShowRelicInSlot(item_Selected[burner], relic ? &*relic : nullptr,
-                    relic ? [this, slot](UIItem_Slot&) { OnClick_Unselect(slot); } : UIItem_Slot::TapCallback());
-    go_Flames[burner].SetActive(relic.has_value());
+  for (int slotIndex = 0; slotIndex < RelicEvolution::SlotCount; ++slotIndex) {
+    const std::optional<UserRelicInfo> relic = evolution_.GetRelicInSlot(slotIndex);
+    const size_t burnerIndex = GetMaterialBurnerIndex(slotIndex);
+    ShowRelicInSlot(
+        item_Selected[burnerIndex], relic ? &*relic : nullptr,
+        relic ? [this, slotIndex](UIItem_Slot&) { OnClick_Unselect(slotIndex); } : UIItem_Slot::TapCallback());
+    go_Flames[burnerIndex].SetActive(relic.has_value());
   }
 }
 
 void UIPopup_RelicInfo_Evolve::RefreshEvolveInfo() {
   const UserRelicInfo& relic = *FindRelic(RelicKey);
   const UserRelicInfo evolvedRelic = evolution_.GetResult();
-  const TableRelicItemData& row = GetRelicRow(relic);
+  const TableRelicItemData& relicRow = GetRelicRow(relic);
   txt_NextLevel->SetText(
       FormatText("{0}/{1}", evolvedRelic.Lv, Table_Relic::Instance()->GetRelicMaxLevel(evolvedRelic.Tier)));
   gauge->SetTarget(RelicProgress(evolvedRelic).ratio, withoutAnimation);
-  txt_Common->SetText(row.DefaultAbilityTitle());
-  Value->Show(GetDefaultAbilityText(row, relic.Lv), GetDefaultAbilityText(GetRelicRow(evolvedRelic), evolvedRelic.Lv));
+  txt_Common->SetText(relicRow.DefaultAbilityTitle());
+  Value->Show(GetDefaultAbilityText(relicRow, relic.Lv),
+              GetDefaultAbilityText(GetRelicRow(evolvedRelic), evolvedRelic.Lv));
   const bool isReady = evolution_.GetEnableEvolve();
   go_Ready->SetActive(isReady);
   go_EvolveGuideText->Owner().SetActive(!isReady);
@@ -84,35 +86,35 @@ void UIPopup_RelicInfo_Evolve::RefreshEvolveInfo() {
 }
 
 // Selects or deselects a relic. If the relic fills a slot, its picture moves from `tappedCell` to this slot.
-void UIPopup_RelicInfo_Evolve::SelectMaterial(int key, const Object& tappedCell) {
+void UIPopup_RelicInfo_Evolve::ToggleMaterial(int relicKey, const Object& tappedCell) {
   const bool wasSlotFilled[] = {evolution_.GetRelicInSlot(0).has_value(), evolution_.GetRelicInSlot(1).has_value()};
   const Vec2 startPosition = tappedCell.WorldPosition();
-  evolution_.SelectEvolveItem(key);
+  evolution_.SelectEvolveItem(relicKey);
   RefreshSelection();
-  for (int slot = 0; slot < RelicEvolution::SlotCount; ++slot) {
-    const bool isNewlyFilled = !wasSlotFilled[slot] && evolution_.GetRelicInSlot(slot);
+  for (int slotIndex = 0; slotIndex < RelicEvolution::SlotCount; ++slotIndex) {
+    const bool isNewlyFilled = !wasSlotFilled[slotIndex] && evolution_.GetRelicInSlot(slotIndex);
     if (!isNewlyFilled) continue;
-    TweenPosition_Local& hop = Hops[size_t(slot)];
-    hop.Stop();
-    hop.Owner().SetPosition({});
-    hop.SetPosition(startPosition - hop.Owner().WorldPosition(), {});
-    hop.Play();
-    item_Selected[GetBurnerIndex(slot)].Owner().Get<ClipPlayer>()->Play();
+    TweenPosition_Local& hopTween = Hops[size_t(slotIndex)];
+    hopTween.Stop();
+    hopTween.Owner().SetPosition({});
+    hopTween.SetPosition(startPosition - hopTween.Owner().WorldPosition(), {});
+    hopTween.Play();
+    item_Selected[GetMaterialBurnerIndex(slotIndex)].Owner().Get<ClipPlayer>()->Play();
   }
 }
 
-void UIPopup_RelicInfo_Evolve::OnClick_Unselect(int slot) {
-  if (evolution_.IsSlotMerged(slot)) {
-    evolution_.ClearSlot(slot);
+void UIPopup_RelicInfo_Evolve::OnClick_Unselect(int slotIndex) {
+  if (evolution_.IsSlotMerged(slotIndex)) {
+    evolution_.ClearSlot(slotIndex);
   } else {
-    const int keyToDeselect = evolution_.GetRelicInSlot(slot)->Key;
+    const int keyToDeselect = evolution_.GetRelicInSlot(slotIndex)->Key;
     evolution_.SelectEvolveItem(keyToDeselect);  // deselects a selected relic
   }
   RefreshSelection();
 }
 
 void UIPopup_RelicInfo_Evolve::OnClick_Evolve() {
-  const int key = RelicKey;  // a copy, because this popup closes if the relic becomes a legend
+  const int relicKey = RelicKey;  // a copy, because this popup closes if the relic becomes a legend
   std::vector<UserRelicInfo> usedRelics = evolution_.Evolve();
-  if (!usedRelics.empty()) UIPopup_Relicinfo_Evolve_Result::Open(key, std::move(usedRelics));
+  if (!usedRelics.empty()) UIPopup_Relicinfo_Evolve_Result::Open(relicKey, std::move(usedRelics));
 }

@@ -20,8 +20,8 @@ class UIPopup_RelicInfo_Evolve : public UIPopup<UIPopup_RelicInfo_Evolve> {
   void RefreshSelection();
   void SetSelectedItem();
   void RefreshEvolveInfo();
-  void SelectMaterial(int key, const Object& tappedCell);
-  void OnClick_Unselect(int slot);
+  void ToggleMaterial(int relicKey, const Object& tappedCell);
+  void OnClick_Unselect(int slotIndex);
   void OnClick_Evolve();
 
   WIDGET(Label, txt_Title)

@@ -15,18 +15,18 @@ POPUP(UIPopup_RelicInfo)
 POPUP(UIPopup_RelicInfo_Default)
 
 namespace {
-UserRelicData& Relics() { return UserDataManager::UserRelicData; }
+UserRelicData& GetOwnedRelics() { return UserDataManager::UserRelicData; }
 
 // Returns the heroes whom this relic makes stronger. The list can contain the same hero twice.
-std::vector<CharacterType> GetHelpedHeroes(const TableRelicItemData& row) {
+std::vector<CharacterType> GetHelpedHeroes(const TableRelicItemData& relicRow) {
   std::vector<CharacterType> heroes;
-  if (IsElementBonus(row.DefaultAbility))
-    for (const std::string& target : {row.DefaultTarget01, row.DefaultTarget02})
+  if (IsElementBonus(relicRow.DefaultAbility))
+    for (const std::string& target : {relicRow.DefaultTarget01, relicRow.DefaultTarget02})
       if (const auto element = Parse<AttributeType>(target))
         for (const CharacterType hero : Table_Character::Instance()->GetCharacterTypeList(*element))
           heroes.push_back(hero);
-  if (row.Ability > UpgradeAbilityType::Skill_Start && row.Ability < UpgradeAbilityType::Skill_End)
-    if (const auto hero = Parse<CharacterType>(row.Target01)) heroes.push_back(*hero);
+  if (relicRow.Ability > UpgradeAbilityType::Skill_Start && relicRow.Ability < UpgradeAbilityType::Skill_End)
+    if (const auto hero = Parse<CharacterType>(relicRow.Target01)) heroes.push_back(*hero);
   return heroes;
 }
 }  // namespace
@@ -41,12 +41,12 @@ void UIPopup_RelicInfo_Item::Initialize(int relicID, bool isTableData, bool show
 }
 
 void UIPopup_RelicInfo_Item::Refresh(bool showHelpedHeroes) {
-  const UserRelicInfo* relic = IsTableData ? nullptr : Relics().GetUserRelicInfo(RelicID);
-  const TableRelicItemData* row = Table_Relic::Instance()->GetRelicData(relic ? relic->ID() : RelicID);
-  if (!row) return;
-  Head->Show(*row);
-  txt_Desc->SetText(row->Desc());
-  ShowRelicAbilities(Abilities, row->RealID, row->Tier());
+  const UserRelicInfo* relic = IsTableData ? nullptr : GetOwnedRelics().GetUserRelicInfo(RelicID);
+  const TableRelicItemData* relicRow = Table_Relic::Instance()->GetRelicData(relic ? relic->ID() : RelicID);
+  if (!relicRow) return;
+  Head->Show(*relicRow);
+  txt_Desc->SetText(relicRow->Desc());
+  ShowRelicAbilities(Abilities, relicRow->RealID, relicRow->Tier());
   SetActiveLevel(relic);
   const bool hasNextLevel = relic && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv);
   gauge->Owner().SetActive(hasNextLevel);
@@ -55,30 +55,30 @@ void UIPopup_RelicInfo_Item::Refresh(bool showHelpedHeroes) {
     gauge->SetTarget(progress.ratio, withoutAnimation);
     txt_Gauge->SetText(progress.text);
   }
-  SetLevel(row->Tier(), relic ? relic->Lv : 1);
+  SetLevel(relicRow->Tier(), relic ? relic->Lv : 1);
   go_TargetHeroes->SetActive(showHelpedHeroes);
-  if (showHelpedHeroes) SetTargetList(*row);
+  if (showHelpedHeroes) SetTargetList(*relicRow);
 }
 
 void UIPopup_RelicInfo_Item::SetLevel(Tier tier, int level) {
   const Table_Relic& table = *Table_Relic::Instance();
   txt_RelicLevel->SetText(FormatText("{0}/{1}", level, table.GetRelicMaxLevel(tier)));
-  const UserRelicInfo* relic = IsTableData ? nullptr : Relics().GetUserRelicInfo(RelicID);
-  const TableRelicItemData& row = *table.GetRelicData(relic ? relic->ID() : RelicID);
-  txt_Common->SetText(row.DefaultAbilityTitle());
+  const UserRelicInfo* relic = IsTableData ? nullptr : GetOwnedRelics().GetUserRelicInfo(RelicID);
+  const TableRelicItemData& relicRow = *table.GetRelicData(relic ? relic->ID() : RelicID);
+  txt_Common->SetText(relicRow.DefaultAbilityTitle());
   const bool hasNextLevel = relic && !table.IsRelicMaxLevel(tier, level);
-  Value->Show(GetDefaultAbilityText(row, level), hasNextLevel ? GetDefaultAbilityText(row, level + 1) : "");
+  Value->Show(GetDefaultAbilityText(relicRow, level), hasNextLevel ? GetDefaultAbilityText(relicRow, level + 1) : "");
 }
 
-void UIPopup_RelicInfo_Item::SetTargetList(const TableRelicItemData& row) {
-  helpedHeroes_ = GetHelpedHeroes(row);
+void UIPopup_RelicInfo_Item::SetTargetList(const TableRelicItemData& relicRow) {
+  helpedHeroes_ = GetHelpedHeroes(relicRow);
   go_TargetHeroes->SetActive(!helpedHeroes_.empty());
   heroes->Show(int(helpedHeroes_.size()), [this](Object& cell, int index) {
     const CharacterType hero = helpedHeroes_[size_t(index)];
     cell.Get<UIItem_Slot_Hero>()->Initialize(hero, {.ActiveEquiped = true},
                                              [hero](UIItem_Slot&) { UIPopup_HeroInfo::Open(hero); });
   });
-  heroes->SetContentId(row.RealID);
+  heroes->SetContentId(relicRow.RealID);
 }
 
 void UIPopup_RelicInfo_Item::OnClick_TargetHeroList() {
@@ -98,7 +98,7 @@ void UIPopup_RelicInfo::Initialize() {
 void UIPopup_RelicInfo::OnEnter(int relicId, bool isTableData) {
   RelicID = relicId;
   IsTableData = isTableData;
-  if (!isTableData && !Relics().GetUserRelicInfo(relicId)) return Close();
+  if (!isTableData && !GetOwnedRelics().GetUserRelicInfo(relicId)) return Close();
   constexpr bool showHelpedHeroes = true;
   Content->Initialize(relicId, isTableData, showHelpedHeroes);
   RefreshButton();
@@ -106,7 +106,7 @@ void UIPopup_RelicInfo::OnEnter(int relicId, bool isTableData) {
 
 void UIPopup_RelicInfo::Refresh() {
   // The player may have used up this relic to upgrade or evolve another relic.
-  const bool wasUsedUp = !IsTableData && !Relics().GetUserRelicInfo(RelicID);
+  const bool wasUsedUp = !IsTableData && !GetOwnedRelics().GetUserRelicInfo(RelicID);
   if (wasUsedUp) return Close();
   constexpr bool showHelpedHeroes = true;
   Content->Refresh(showHelpedHeroes);
@@ -114,8 +114,8 @@ void UIPopup_RelicInfo::Refresh() {
 }
 
 void UIPopup_RelicInfo::RefreshButton() {
-  const UserRelicInfo* relic = IsTableData ? nullptr : Relics().GetUserRelicInfo(RelicID);
-  const bool isEquipped = relic && Relics().IsEquip(RelicID);
+  const UserRelicInfo* relic = IsTableData ? nullptr : GetOwnedRelics().GetUserRelicInfo(RelicID);
+  const bool isEquipped = relic && GetOwnedRelics().IsEquip(RelicID);
   go_Equip->SetActive(relic && !isEquipped);
   go_Unequip->SetActive(isEquipped);
   go_Upgrade->SetActive(relic && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv));
@@ -123,22 +123,22 @@ void UIPopup_RelicInfo::RefreshButton() {
   Buttons->SetActive(relic);
   const bool hasRelicsForUpgrade = !RelicUpgradeSelection(RelicID).GetSelectableRelicKeys().empty();
   const bool hasRelicsForEvolution = RelicEvolution(RelicID).HasEnoughRelics();
-  SetEnabledLook(*go_Upgrade, hasRelicsForUpgrade);
-  SetEnabledLook(*go_Evolve, hasRelicsForEvolution);
+  SetAffordableStyle(*go_Upgrade, hasRelicsForUpgrade);
+  SetAffordableStyle(*go_Evolve, hasRelicsForEvolution);
 }
 
 void UIPopup_RelicInfo::OnClick_Equip() { UIPopup_RelicChange::Open(RelicID); }
-void UIPopup_RelicInfo::OnClick_Unequip() { Relics().UnequipRelic(RelicID); }
+void UIPopup_RelicInfo::OnClick_Unequip() { GetOwnedRelics().UnequipRelic(RelicID); }
 void UIPopup_RelicInfo::OnClick_Upgrade() { UIPopup_RelicInfo_Upgrade::Open(RelicID); }
 void UIPopup_RelicInfo::OnClick_Evolve() { UIPopup_RelicInfo_Evolve::Open(RelicID); }
 
 // ---- relics of other players ----
 
 void UIPopup_RelicInfo_Default::OnEnter(int relicId, int level) {
-  const TableRelicItemData* row = Table_Relic::Instance()->GetRelicData(relicId);
-  if (!row) return Close();
+  const TableRelicItemData* relicRow = Table_Relic::Instance()->GetRelicData(relicId);
+  if (!relicRow) return Close();
   constexpr bool showHelpedHeroes = false;
-  Content->Initialize(relicId, tableRelic, showHelpedHeroes);
-  Content->SetLevel(row->Tier(), level);
+  Content->Initialize(relicId, byRelicTableId, showHelpedHeroes);
+  Content->SetLevel(relicRow->Tier(), level);
   Content->SetActiveLevel(true);
 }

@@ -17,8 +17,8 @@ class UIPopup_RelicInfo_Item : public UIPart {
   void SetActiveLevel(bool active) { go_RelicLevel->SetActive(active); }
 
  private:
-  void SetTargetList(const TableRelicItemData& row);  // lists the heroes that the relic helps
-  void OnClick_TargetHeroList();                      // unfolds or folds this list
+  void SetTargetList(const TableRelicItemData& relicRow);  // lists the heroes that the relic helps
+  void OnClick_TargetHeroList();                           // unfolds or folds this list
 
   WIDGET(UIRelicHeader, Head)
   WIDGET(Label, txt_Desc)

@@ -10,18 +10,19 @@
 COMPONENT(UIPopup_RelicInfo_Ingredient_Item)
 POPUP(UIPopup_RelicInfo_Upgrade)
 
-void UIPopup_RelicInfo_Ingredient_Item::Show(int key, bool isSelected, bool isDim, UIItem_Slot::TapCallback onclick) {
-  item->Initialize(key, ownedRelic,
+void UIPopup_RelicInfo_Ingredient_Item::Show(int relicKey, bool isSelected, bool isDim,
+                                             UIItem_Slot::TapCallback onclick) {
+  item->Initialize(relicKey, byOwnedRelicKey,
                    {.ActiveEquiped = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true},
                    std::move(onclick));
   // Shows a warning if the relic is in one of the decks.
-  item->SetEquip(UserDataManager::UserRelicData.IsInAnyDeck(key));
+  item->SetEquip(UserDataManager::UserRelicData.IsInAnyDeck(relicKey));
   go_Check->SetActive(isSelected);
   go_Dim->SetActive(isSelected || isDim);
 }
 
 namespace {
-const UserRelicInfo* FindRelic(int key) { return UserDataManager::UserRelicData.GetUserRelicInfo(key); }
+const UserRelicInfo* FindRelic(int relicKey) { return UserDataManager::UserRelicData.GetUserRelicInfo(relicKey); }
 }  // namespace
 
 void UIPopup_RelicInfo_Upgrade::Initialize() {
@@ -32,7 +33,7 @@ void UIPopup_RelicInfo_Upgrade::OnEnter(int relicKey) {
   RelicKey = relicKey;
   selection_ = RelicUpgradeSelection(relicKey);
   constexpr int aboveAllLevels = INT_MAX;  // the progress bar shows a lower level without an animation
-  shownLevel_ = aboveAllLevels;
+  gaugeLevel_ = aboveAllLevels;
   gauge->Initialize(0, 1);
   Refresh();
 }
@@ -40,7 +41,7 @@ void UIPopup_RelicInfo_Upgrade::OnEnter(int relicKey) {
 void UIPopup_RelicInfo_Upgrade::Refresh() {
   const UserRelicInfo* relic = FindRelic(RelicKey);
   if (!relic) return Close();
-  selection_.DeselectUnusable();
+  selection_.DeselectUnusableRelics();
   Head->Show(GetRelicRow(*relic));
   txt_Common->SetText(GetRelicRow(*relic).DefaultAbilityTitle());
   RefreshList();
@@ -55,11 +56,11 @@ void UIPopup_RelicInfo_Upgrade::RefreshList() {
   }
   go_NoMaterials->SetActive(materialRelicKeys_.empty());
   materials->Show(int(materialRelicKeys_.size()), [this](Object& cell, int index) {
-    const int key = materialRelicKeys_[size_t(index)];
+    const int relicKey = materialRelicKeys_[size_t(index)];
     constexpr bool isDim = false;
-    cell.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(key, selection_.IsSelectItem(key), isDim,
-                                                        [this, key](UIItem_Slot&) {
-                                                          selection_.SelectUpgradeItem(key);
+    cell.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(relicKey, selection_.IsSelectItem(relicKey), isDim,
+                                                        [this, relicKey](UIItem_Slot&) {
+                                                          selection_.SelectUpgradeItem(relicKey);
                                                           materials->Refresh();
                                                           SetSelectedItem();
                                                         });
@@ -70,18 +71,19 @@ void UIPopup_RelicInfo_Upgrade::RefreshList() {
 void UIPopup_RelicInfo_Upgrade::SetSelectedItem() {
   const UserRelicInfo& relic = *FindRelic(RelicKey);
   const UserRelicInfo upgradedRelic = selection_.GetResult();
-  const TableRelicItemData& row = GetRelicRow(relic);
+  const TableRelicItemData& relicRow = GetRelicRow(relic);
   const bool gainsLevel = upgradedRelic.Lv > relic.Lv;
   Level->Show(std::to_string(relic.Lv), gainsLevel ? std::to_string(upgradedRelic.Lv) : "");
-  Value->Show(GetDefaultAbilityText(row, relic.Lv), gainsLevel ? GetDefaultAbilityText(row, upgradedRelic.Lv) : "");
+  Value->Show(GetDefaultAbilityText(relicRow, relic.Lv),
+              gainsLevel ? GetDefaultAbilityText(relicRow, upgradedRelic.Lv) : "");
 
   const RelicProgress progress(upgradedRelic);
   txt_Gauge->SetText(progress.text);
-  if (upgradedRelic.Lv > shownLevel_) gauge->SetTarget(0, withoutAnimation);
+  if (upgradedRelic.Lv > gaugeLevel_) gauge->SetTarget(0, withoutAnimation);
   const bool isMaxLevel = Table_Relic::Instance()->IsRelicMaxLevel(upgradedRelic.Tier, upgradedRelic.Lv);
-  const bool gaugeFalls = upgradedRelic.Lv < shownLevel_ || progress.ratio < gauge->TargetFillAmount;
-  gauge->SetTarget(progress.ratio, isMaxLevel || gaugeFalls ? withoutAnimation : withAnimation);
-  shownLevel_ = upgradedRelic.Lv;
+  const bool doesGaugeFall = upgradedRelic.Lv < gaugeLevel_ || progress.ratio < gauge->TargetFillAmount;
+  gauge->SetTarget(progress.ratio, isMaxLevel || doesGaugeFall ? withoutAnimation : withAnimation);
+  gaugeLevel_ = upgradedRelic.Lv;
   SetButton();
 }
 

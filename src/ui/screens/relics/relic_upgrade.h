@@ -9,7 +9,7 @@
 // A relic that the player can select for an upgrade or an evolution.
 class UIPopup_RelicInfo_Ingredient_Item : public UIPart {
  public:
-  void Show(int key, bool isSelected, bool isDim, UIItem_Slot::TapCallback onclick);
+  void Show(int relicKey, bool isSelected, bool isDim, UIItem_Slot::TapCallback onclick);
 
  private:
   WIDGET(UIItem_Slot_Relic, item)
@@ -48,7 +48,7 @@ class UIPopup_RelicInfo_Upgrade : public UIPopup<UIPopup_RelicInfo_Upgrade> {
   WIDGET(Object, go_DisableUpgradeButton)
   CLICKS(OnClick_Upgrade, OnClick_Autoselect, OnClick_Deselect, OnClick_SelectTier)
 
-  int shownLevel_ = 0;  // the level whose progress the progress bar shows
+  int gaugeLevel_ = 0;  // the level whose progress the progress bar shows
   RelicUpgradeSelection selection_;
   std::vector<int> materialRelicKeys_;  // the relics in the list, which the player can select
 };

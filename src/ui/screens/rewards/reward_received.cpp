@@ -76,7 +76,7 @@ void UIPopup_RewardReceived::Show() {
   const std::optional<Cosmetic> cosmetic = FindCosmetic(shownRewards.rewards);
   txt_Cosmetic->Owner().SetActive(cosmetic.has_value());
   if (cosmetic) txt_Cosmetic->SetText(cosmetic->name + "\n<size=38>" + cosmetic->unlockText + "</size>");
-  ShowDoubleRewardIcons(*go_IngredientDouble, shownRewards.rewards.Keys());
+  TryShowDoubleRewardIcons(*go_IngredientDouble, shownRewards.rewards.Keys());
   go_IngredientDouble->SetActive(shownRewards.offersDouble);
   const float secondsUntilAllShown = rewardGrid->Show();
   for (TweenScale* button : btnScales) {
@@ -103,7 +103,7 @@ void UIPopup_RewardReceived::Destroy() {
                                          std::move(waitingRewards.endCallback));
     if (popup && waitingRewards.offersDouble) popup->SetActiveDoubleReward(true);
     if (popup && !waitingRewards.giftReplacementLayout.empty())
-      popup->ReplaceGiftWith(waitingRewards.giftReplacementLayout);
+      popup->ReplaceGiftWithLayout(waitingRewards.giftReplacementLayout);
   }
 }
 
@@ -113,7 +113,7 @@ void UIPopup_RewardReceived::SetActiveDoubleReward(bool active) {
   if (isShowingTheseRewards) go_IngredientDouble->SetActive(active);
 }
 
-void UIPopup_RewardReceived::ReplaceGiftWith(const std::string& layout) {
+void UIPopup_RewardReceived::ReplaceGiftWithLayout(const std::string& layout) {
   queue_.back().giftReplacementLayout = layout;
   const bool isShowingTheseRewards = queue_.size() == 1;
   if (!isShowingTheseRewards) return;
@@ -142,5 +142,5 @@ void UIPopup_RewardReceived::OnClick_DoubleReward() {
 }
 
 void UIPopup_RewardReceived::OnClick_SkipDelays() {
-  if (!SkipDelays(Owner()) && !go_IngredientDouble->IsActive()) Close();
+  if (!StartDelayedTweensNow(Owner()) && !go_IngredientDouble->IsActive()) Close();
 }

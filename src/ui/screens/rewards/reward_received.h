@@ -20,7 +20,8 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
 
   // Sets whether the player can watch an advert to double the newest rewards.
   void SetActiveDoubleReward(bool active);
-  void ReplaceGiftWith(const std::string& layout);  // shows this layout above the newest rewards, instead of a gift
+  void ReplaceGiftWithLayout(
+      const std::string& layout);  // shows this layout above the newest rewards, instead of a gift
   // Plays the opening animation again. Must be called when a hidden popup becomes visible again.
   void ActiveAnimation();
 
@@ -30,7 +31,7 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
     std::string eventName;
     std::function<void()> endCallback;
     bool offersDouble = false;          // set by SetActiveDoubleReward
-    std::string giftReplacementLayout;  // set by ReplaceGiftWith
+    std::string giftReplacementLayout;  // set by ReplaceGiftWithLayout
   };
   void Show();
   void OnClick_Confirm() { Close(); }

@@ -46,7 +46,7 @@ void UIExchangeRow::Refresh(bool isExchangeRunning, int exchangeCount) {
   if (go_Full) go_Full->SetActive(HasOnlyMaxedHeroes(page, no));
 
   go_Button->Owner().SetActive(!isExchangeRunning);
-  SetEnabledLook(go_Button->Owner(), CanPay());
+  SetAffordableStyle(go_Button->Owner(), CanPay());
   go_ButtonNoti->SetActive(CanPay());
 }
 

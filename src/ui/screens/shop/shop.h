@@ -18,7 +18,7 @@ ENUM(ShopContent, int, SHOP_CONTENTS)
 
 // These functions are defined in ui/screens/home/menu_badges.cpp, together with the rules of all other badges.
 bool HasShopBadge(ShopPage page);  // whether this tab of the shop has a badge
-bool CanExchange();                // whether the player can pay for an exchange of the Miracle Box
+bool CanAffordAnyExchange();       // whether the player can pay for an exchange of the Miracle Box
 
 class UIItem_Shop_Package;
 

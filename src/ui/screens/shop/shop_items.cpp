@@ -106,7 +106,7 @@ void UIItem_Shop_Reward::Show(CurrencyType type, const std::vector<BigInteger>& 
 
 void UIItem_Shop_Reward::OnClick_Currency() {
   if (shownType_ == Hero) return (void)UIPopup_HeroInfo::Open(CharacterType(heroOrRelicId_));
-  if (shownType_ == Relic) return (void)UIPopup_RelicInfo::Open(heroOrRelicId_, tableRelic);
+  if (shownType_ == Relic) return (void)UIPopup_RelicInfo::Open(heroOrRelicId_, byRelicTableId);
   UICurrency::OnClick_Currency();
 }
 

@@ -235,7 +235,7 @@ void UIItem_Shop_Exchange::OnCreated() {
 
 void UIItem_Shop_Exchange::Refresh() {
   txt_Surprise->SetKey(GetSurpriseTextKey());
-  go_Noti->SetActive(CanExchange());
+  go_Noti->SetActive(CanAffordAnyExchange());
 }
 
 void UIItem_Shop_Exchange::OnClick_Button() {

@@ -23,7 +23,7 @@ COMPONENT(UIPopup_ChapterSelect_Item)
 COMPONENT(UIPopup_ChapterSelect_Info)
 
 namespace {
-std::string FormatTranslation(const char* key, int number) { return FormatText(Translate(key), number); }
+std::string TranslateWithNumber(const char* key, int number) { return FormatText(Translate(key), number); }
 std::string FormatPercent(float ratio) { return FormatText("{0}%", int(std::floor(ratio * 100))); }
 }  // namespace
 
@@ -36,10 +36,10 @@ void UIPopup_ChapterSelect_Item::Initialize(int chapter, std::function<void(UIPo
   const bool isPlayable = Table_InGameStage::Instance()->IsPlayableChapterLevel(chapter);
   Room->Owner().SetActive(isPlayable);
   if (isPlayable) Room->Show(chapter);
-  txt_Title->SetText(FormatTranslation("Desc_Branch", chapter));
+  txt_Title->SetText(TranslateWithNumber("Desc_Branch", chapter));
   img_Lock->SetPicture(isPlayable ? "icon/menu-lock" : "ui/cup");
   const int previousChapter = chapter - 1;
-  txt_Lock->SetText(FormatTranslation(isPlayable ? "Desc_ChapterLock" : "Desc_ChapterSoon", previousChapter));
+  txt_Lock->SetText(TranslateWithNumber(isPlayable ? "Desc_ChapterLock" : "Desc_ChapterSoon", previousChapter));
   Refresh();
 }
 
@@ -75,7 +75,7 @@ void UIPopup_ChapterSelect_Info::Show(int chapter) {
   go_ChapterSelect_Enable->SetActive(!isCurrent && isOpen);
   go_ChapterSelect_Disable->SetActive(!isOpen);
   const int previousChapter = chapter - 1;
-  txt_ChapterLock->SetText(FormatTranslation("Desc_ChapterLock", previousChapter));
+  txt_ChapterLock->SetText(TranslateWithNumber("Desc_ChapterLock", previousChapter));
   Refresh();
 }
 
@@ -101,7 +101,7 @@ void UIPopup_ChapterSelect::Initialize() {
   const int comingSoonChapter = Table_InGameStage::Instance()->MaxChapter + 1;
   for (int chapter = 1; chapter <= comingSoonChapter; ++chapter) {
     auto* item = CreateObject("layouts/cells/chapter-card", *rt_Content).Get<UIPopup_ChapterSelect_Item>();
-    item->Initialize(chapter, [this](UIPopup_ChapterSelect_Item& chosen) { SelectItem(&chosen); });
+    item->Initialize(chapter, [this](UIPopup_ChapterSelect_Item& tappedItem) { SelectItem(&tappedItem); });
     items_.push_back(item);
   }
   for (const QuestType type : {QuestType::Chapter, QuestType::ChapterProgress})
@@ -123,9 +123,9 @@ void UIPopup_ChapterSelect::OnEnter() {
   if (newChapter > 0) UIPopup_ChapterSelect_New::Open(newChapter);
 }
 
-void UIPopup_ChapterSelect::ScrollToItem(int index) {
+void UIPopup_ChapterSelect::ScrollToItem(int cardIndex) {
   if (items_.empty()) return;
-  const size_t itemIndex = size_t(std::clamp(index, 0, int(items_.size()) - 1));
+  const size_t itemIndex = size_t(std::clamp(cardIndex, 0, int(items_.size()) - 1));
   Scrollrect->SetPosition(Scrollrect->GetScrollPositionToShow(*Box::Find(items_[itemIndex]->Owner())));
 }
 
@@ -160,7 +160,7 @@ void UIPopup_ChapterSelect::SelectItem(UIPopup_ChapterSelect_Item* item) {
 void UIPopup_ChapterSelect_New::OnEnter(int chapter) {
   Owner().Find<UIPopup_StageList_ListItem_StageInfo>("Place")->Show(chapter, Function::GetStageCount());
   Diner->Show(chapter);
-  txt_Branch->SetText(FormatTranslation("Desc_Branch", chapter));
+  txt_Branch->SetText(TranslateWithNumber("Desc_Branch", chapter));
   info->Show(chapter);
 }
 

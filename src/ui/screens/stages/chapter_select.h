@@ -61,7 +61,7 @@ class UIPopup_ChapterSelect : public UIPopup<UIPopup_ChapterSelect> {
 
   void OnRelease() { SelectItem(nullptr); }  // hides the details of the selected chapter
   void RefreshNoti();
-  void ScrollToItem(int index);                                   // the index of a card, from 0
+  void ScrollToItem(int cardIndex);                               // from 0
   UIPopup_ChapterSelect_Item* GetChapterItem(int chapter) const;  // null if the chapter has no card
   UIPopup_ChapterSelect_Info& Info() const { return *info; }
   bool ActiveInfoPopup() const { return selectedItem_ != nullptr; }

@@ -21,9 +21,9 @@ namespace {
 // Returns the monsters that appear in the waves of the stage.
 std::vector<const MonsterData*> GetStageMonsters(int chapter, int stage) {
   std::vector<const MonsterData*> monsters;
-  if (const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter, stage))
+  if (const InGameStageInfoData* stageRow = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter, stage))
     for (const auto& [spawnSecond, wave] :
-         Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(row->SpawnIndex()))
+         Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(stageRow->SpawnIndex()))
       for (const InGameStageSpawnInfoData* spawn : wave)
         if (const MonsterData* monster = Table_Monster::Instance()->GetMonsterData(chapter, stage, spawn->No))
           AddIfMissing(monsters, monster);
@@ -50,7 +50,7 @@ void UIPopup_StageList_ListItem_StageInfo::Show(int chapter, int stage) {
 }
 
 void UIPopup_StageList_ListItem_StageInfo::SetFrozen(bool isFrozen) {
-  for (ClipPlayer* player : Owner().GetAllInTree<ClipPlayer>(includeHidden)) player->SetEnabled(!isFrozen);
+  for (ClipPlayer* clipPlayer : Owner().GetAllInTree<ClipPlayer>(includeHidden)) clipPlayer->SetEnabled(!isFrozen);
 }
 
 // ---- the card ----
@@ -68,6 +68,6 @@ void UIPopup_StageList_ListItem::Show(int chapter, int stage) {
   go_PerfectClear->SetActive(isPerfect);
 }
 
-void UIPopup_StageList_ListItem::SetDistanceFromCenter(float distance) {
-  tr_Content->SetScale(1 - 0.2f * std::min(distance, 1.f));
+void UIPopup_StageList_ListItem::ScaleByDistanceFromCenter(float cardWidths) {
+  tr_Content->SetScale(1 - 0.2f * std::min(cardWidths, 1.f));
 }

@@ -19,7 +19,7 @@ class UIPopup_StageList_ListItem_StageInfo : public UIPart {
 class UIPopup_StageList_ListItem : public UIPart {
  public:
   void Show(int chapter, int stage);
-  void SetDistanceFromCenter(float distance);  // in card widths; cards further away are smaller
+  void ScaleByDistanceFromCenter(float cardWidths);  // cards further away are smaller
 
   std::function<void(int stage)> onTap;
 

@@ -35,8 +35,8 @@ using Player = UserDataManager;
 namespace {
 constexpr std::array chestKinds{UserEventType::RemainHP50, UserEventType::RemainHP100};
 
-bool CanClaimChest(int chapter, int stage, UserEventType kind) {
-  return Claims::CanClaimAchievement(QuestType::Stage, Function::GetStageLevel(chapter, stage), kind);
+bool CanClaimChest(int chapter, int stage, UserEventType chestKind) {
+  return Claims::CanClaimAchievement(QuestType::Stage, Function::GetStageLevel(chapter, stage), chestKind);
 }
 }  // namespace
 
@@ -75,7 +75,8 @@ void UIPopup_StageSelect::OnEnter() {
 }
 
 void UIPopup_StageSelect::MoveToStage(int stageNo) {
-  infiniteScroll->ScrollTo(stageNo - 1, 0.5f);
+  constexpr float centerAlignment = 0.5f;
+  infiniteScroll->ScrollTo(stageNo - 1, centerAlignment);
   OnEndSnap();
 }
 
@@ -94,7 +95,7 @@ void UIPopup_StageSelect::LateFrame(float) {
   infiniteScroll->ForEachRow([&](Object& card, int) {
     const Rect cardArea = Box::Find(card)->CanvasArea();
     const float distanceFromCenter = std::abs(cardArea.Center().x - listCenter);
-    card.Get<UIPopup_StageList_ListItem>()->SetDistanceFromCenter(distanceFromCenter / cardArea.Size().x);
+    card.Get<UIPopup_StageList_ListItem>()->ScaleByDistanceFromCenter(distanceFromCenter / cardArea.Size().x);
   });
 }
 
@@ -124,8 +125,9 @@ void UIPopup_StageSelect::RefreshStageInfo() {
   if (!isOpen) txt_Locked->SetText(FormatText(Translate("Desc_Dungeon_Lock"), CurrentSelectChapter, stage - 1));
   go_Clear->SetActive(Player::IsClearStage(CurrentSelectChapter, stage));
   txt_StageNo->SetText(FormatText("{0} - {1}", CurrentSelectChapter, stage));
-  const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(CurrentSelectChapter, stage);
-  txt_StageTitle->SetText(row ? row->Name() : "");
+  const InGameStageInfoData* stageRow =
+      Table_InGameStage::Instance()->GetInGameStageInfoData(CurrentSelectChapter, stage);
+  txt_StageTitle->SetText(stageRow ? stageRow->Name() : "");
   SetStageReward();
   ShowChestMarkers();
 }
@@ -135,30 +137,32 @@ void UIPopup_StageSelect::SetStageReward() {
   const bool isOpen = Player::IsOpenStage(CurrentSelectChapter, stage);
   go_RewardInfo->SetActive(isOpen);
   go_ItemInfo->SetActive(isOpen);
-  const int progress = isOpen ? StageRewards::GetBestWallHealthPercent(CurrentSelectChapter, stage) : 0;
-  go_Sweep->SetActive(progress >= 100);
+  const int wallHealthPercent = isOpen ? StageRewards::GetBestWallHealthPercent(CurrentSelectChapter, stage) : 0;
+  go_Sweep->SetActive(wallHealthPercent >= 100);
   if (!isOpen) return;
-  rewardGauge->SetTarget(float(progress), withoutAnimation);
+  rewardGauge->SetTarget(float(wallHealthPercent), withoutAnimation);
 
-  const int level = Function::GetStageLevel(CurrentSelectChapter, stage);
+  const int stageLevel = Function::GetStageLevel(CurrentSelectChapter, stage);
   for (size_t i = 0; i < chestKinds.size(); ++i) {
-    const UserEventType kind = chestKinds[i];
-    const auto* row = Table_Achievement::Instance()->GetTableAchievementData(QuestType::Stage, level, kind, 1);
-    rewardItems[i].Show({row ? row->RewardDictionary : Rewards(), Translate("Title_Achievement_" + Name(kind)),
-                         Claims::CanClaimAchievement(QuestType::Stage, level, kind),
-                         Player::UserAchievementData.GetAchievementStep(QuestType::Stage, level, kind) > 1},
-                        [this] { ClaimChests(); });
+    const UserEventType chestKind = chestKinds[i];
+    const auto* achievementRow =
+        Table_Achievement::Instance()->GetTableAchievementData(QuestType::Stage, stageLevel, chestKind, 1);
+    rewardItems[i].Show({achievementRow ? achievementRow->RewardDictionary : Rewards(),
+                         Translate("Title_Achievement_" + Name(chestKind)),
+                         Claims::CanClaimAchievement(QuestType::Stage, stageLevel, chestKind),
+                         Player::UserAchievementData.GetAchievementStep(QuestType::Stage, stageLevel, chestKind) > 1},
+                        [this] { ClaimAllChests(); });
   }
 
-  drops_ = StageRewards::GetPreview(CurrentSelectChapter, stage);
+  shownRewards_ = StageRewards::GetPreview(CurrentSelectChapter, stage);
   // If there are more than seven rewards, the cells become narrower.
-  const size_t cellCount = std::max<size_t>(drops_.size(), 7);
+  const size_t cellCount = std::max<size_t>(shownRewards_.size(), 7);
   const float gap = dropItemIngdInfiniteScroll->spacing.x;
   const float cellWidth = (dropItemIngdInfiniteScroll->GetBox().Area().Size().x + gap) / float(cellCount) - gap;
   dropItemIngdInfiniteScroll->Show(
-      int(drops_.size()),
+      int(shownRewards_.size()),
       [this](Object& cell, int index) {
-        const StageRewards::PreviewItem& reward = drops_[size_t(index)];
+        const StageRewards::PreviewItem& reward = shownRewards_[size_t(index)];
         cell.Get<UICurrency>()->SetCurrency({reward.type, reward.amount, reward.text});
       },
       [=](int) { return cellWidth; });
@@ -166,11 +170,11 @@ void UIPopup_StageSelect::SetStageReward() {
 }
 
 // Claims all claimable chests of the chapter.
-void UIPopup_StageSelect::ClaimChests() const {
-  const RewardPopupBatch batch([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+void UIPopup_StageSelect::ClaimAllChests() const {
+  const RewardPopupBatch rewardPopupBatch([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
   for (int stage = 1; stage <= Function::GetStageCount(); ++stage)
-    for (const UserEventType kind : chestKinds)
-      Claims::ClaimAchievement(QuestType::Stage, Function::GetStageLevel(CurrentSelectChapter, stage), kind);
+    for (const UserEventType chestKind : chestKinds)
+      Claims::ClaimAchievement(QuestType::Stage, Function::GetStageLevel(CurrentSelectChapter, stage), chestKind);
 }
 
 // Shows the best claimable chest of the earlier stages on the left, and the best one of the later stages on the right.
@@ -185,20 +189,21 @@ void UIPopup_StageSelect::ShowChestMarkers() {
       }
   const auto showMarker = [](const auto& marker, size_t bestChestNo) {
     marker[0].SetActive(bestChestNo > 0);
-    for (size_t chest = 1; chest <= chestKinds.size(); ++chest) marker[chest].SetActive(chest == bestChestNo);
+    for (size_t chestNo = 1; chestNo <= chestKinds.size(); ++chestNo) marker[chestNo].SetActive(chestNo == bestChestNo);
   };
   showMarker(go_StageReward_Prev, bestChestNoOnLeft);
   showMarker(go_StageReward_Next, bestChestNoOnRight);
 }
 
-void UIPopup_StageSelect::OnClick_Prev() { MoveToStageWithChest(-1); }
-void UIPopup_StageSelect::OnClick_Next() { MoveToStageWithChest(1); }
+static constexpr int toTheLeft = -1, toTheRight = 1;
+void UIPopup_StageSelect::OnClick_Prev() { MoveToNearestStageWithChest(toTheLeft); }
+void UIPopup_StageSelect::OnClick_Next() { MoveToNearestStageWithChest(toTheRight); }
 
-void UIPopup_StageSelect::MoveToStageWithChest(int direction) {
+void UIPopup_StageSelect::MoveToNearestStageWithChest(int direction) {
   for (int stage = CurrentSelectStage() + direction; stage >= 1 && stage <= Function::GetStageCount();
        stage += direction)
-    for (const UserEventType kind : chestKinds)
-      if (CanClaimChest(CurrentSelectChapter, stage, kind)) return MoveToStage(stage);
+    for (const UserEventType chestKind : chestKinds)
+      if (CanClaimChest(CurrentSelectChapter, stage, chestKind)) return MoveToStage(stage);
 }
 
 void UIPopup_StageSelect::OnClick_Rule() {
@@ -231,10 +236,10 @@ void UIPopup_StageSelect::OnClick_Start() {
 
 void UIPopup_StageSelect::OnClick_Sweep() {
   const int stage = CurrentSelectStage();
-  const bool wasPaid = stage >= 1 && StageRewards::Sweep(CurrentSelectChapter, stage);
-  if (!wasPaid) return;
+  const bool wasSwept = stage >= 1 && StageRewards::Sweep(CurrentSelectChapter, stage);
+  if (!wasSwept) return;
   UIPopup_RewardReceived* rewardPopup = UIPopup_RewardReceived::Instance();
   if (!rewardPopup) return;
   rewardPopup->SetActiveDoubleReward(true);
-  rewardPopup->ReplaceGiftWith("layouts/cells/sweep-scene");
+  rewardPopup->ReplaceGiftWithLayout("layouts/cells/sweep-scene");
 }

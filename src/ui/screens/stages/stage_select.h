@@ -41,10 +41,10 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   void OnEndSnap();    // called when the list has stopped at a stage
   void RefreshStageInfo();
   void SetStageReward();
-  void ClaimChests() const;
+  void ClaimAllChests() const;
   void ShowChestMarkers();
   // Moves to the nearest stage with a chest to claim. `direction` is -1 for left and 1 for right.
-  void MoveToStageWithChest(int direction);
+  void MoveToNearestStageWithChest(int direction);
   void OnClick_Prev();
   void OnClick_Next();
   void OnClick_Start();
@@ -77,5 +77,5 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   CLICKS(OnClick_Start, OnClick_Sweep, OnClick_Rule, OnClick_Prev, OnClick_Next)
 
   bool isListMoving_ = false;
-  std::vector<StageRewards::PreviewItem> drops_;  // the rewards of the stage in the center
+  std::vector<StageRewards::PreviewItem> shownRewards_;  // the rewards of the stage in the center
 };
