@@ -90,7 +90,7 @@ SAMPLE(DungeonsRiftOver) {
   BuildDungeonPlayer(world);
   UIOutGame::Instance()->SetMenu(MenuType::Dungeon);
   UserRiftData& rift = UserDataManager::UserRiftData;
-  rift.ChangeWeekNo(rift.WeekNo - 1);
+  rift.RenumberCurrentWeek(rift.WeekNo - 1);
   RankDataManager::Instance()->RequestRiftGetWeekState(rift.WeekNo);
   world.PlayFor(0.5);
 }

@@ -50,7 +50,7 @@ class KitPage : public UIPart {
                                                  "figure/Normal_2_Turtle"};
       row.Find<Image>("Monster")->SetPicture(monsters[index % 4]);
       row.Find<Label>("Number")->SetText(FormatText("1-{0}", index + 1));
-      row.Find<Label>("Title")->SetKey(FormatText("StageName_Normal_01_{0:D2}", index + 1));
+      row.Find<Label>("Title")->SetTranslationKey(FormatText("StageName_Normal_01_{0:D2}", index + 1));
     });
     Energy->Initialize(CurrencyType::Energy, "{0}/60");
     Energy->SetValue(42, true);

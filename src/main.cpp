@@ -17,7 +17,7 @@
 #include "samples/sample.h"
 
 namespace {
-constexpr const char *title = "Hearth & Horde", *icon = "ui/program";
+constexpr const char *windowTitle = "Hearth & Horde", *windowIcon = "ui/program";
 
 constexpr int exitCodeForError = 1;
 
@@ -31,12 +31,12 @@ int PrintError(const std::string& message) {
 int ShowFatalError(const std::string& englishMessage, const std::string& koreanMessage) {
   PrintError(englishMessage);
   const bool isKorean = LocalizeManager::GetSystemLanguage() == LanguageType::KOR;
-  ShowMessage(title, icon, isKorean ? koreanMessage : englishMessage);
+  ShowMessage(windowTitle, windowIcon, isKorean ? koreanMessage : englishMessage);
   return exitCodeForError;
 }
 
 int RunGameLoop(void (*buildScene)(World& world)) {
-  auto window = std::make_unique<Window>(title, icon);
+  auto window = std::make_unique<Window>(windowTitle, windowIcon);
   if (!window->Error().empty()) {
     ShowFatalError("No window can be opened: " + window->Error(), "창을 열 수 없어요: " + window->Error());
     return PrintError("Without a display, build/shot draws pictures: ninja -C build shot && build/shot Game");

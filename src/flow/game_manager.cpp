@@ -47,27 +47,28 @@
 COMPONENT(GameManager)
 
 namespace {
-using Progress = std::function<void(float)>;
+using ProgressCallback = std::function<void(float)>;
 
-constexpr float gaugeSeconds = 0.25f;  // the usual time in which the loading bar moves to its next value
+constexpr float gaugeMoveSeconds = 0.25f;  // the usual time in which the loading bar moves to its next value
 
 // Loads the given managers one after another.
 template <class... Managers>
-Routine LoadAll(Progress progress) {
+Routine LoadAll(ProgressCallback progress) {
   return Function::ExecuteLoadList({Managers::Instance()...}, std::move(progress));
 }
 
-// Returns a callback that moves the loading bar from `startValue` to `endValue`, while `progress` rises from 0 to 1.
-Progress MakeGaugeCallback(float startValue, float endValue, float fillSeconds = gaugeSeconds) {
+// Returns a callback that moves the loading bar from `startRatio` to `endRatio`, while `progress` rises from 0 to 1.
+ProgressCallback MakeLoadingGaugeCallback(float startRatio, float endRatio, float moveSeconds = gaugeMoveSeconds) {
   return [=](float progress) {
-    LoadingManager::Instance()->SetUILoadingGauge(Lerp(startValue, endValue, progress), fillSeconds);
+    LoadingManager::Instance()->SetUILoadingGauge(Lerp(startRatio, endRatio, progress), moveSeconds);
   };
 }
 
-Routine LoadScene(SceneType scene, float gaugeStart, float gaugeEnd, float fillSeconds = gaugeSeconds) {
+Routine LoadScene(SceneType scene, float startGaugeRatio, float endGaugeRatio, float moveSeconds = gaugeMoveSeconds) {
   const char* sceneName = GameSceneManager::GetSceneName(scene);
   Log("OnLoad - {} Scene Start", sceneName);
-  co_await GameSceneManager::Instance()->LoadGameScene(scene, MakeGaugeCallback(gaugeStart, gaugeEnd, fillSeconds));
+  co_await GameSceneManager::Instance()->LoadGameScene(
+      scene, MakeLoadingGaugeCallback(startGaugeRatio, endGaugeRatio, moveSeconds));
   Log("OnLoad - {} Scene End", sceneName);
 }
 }  // namespace
@@ -141,19 +142,19 @@ Routine GameManager::StartGame() {
   if (installer != "com.android.vending" && installer != "com.google.android.packageinstaller") versionUpdateState_ = 0;
 
   Log("DontDestory Load Start");
-  co_await LoadAll<LogManager, TimeManager, NotificationManager, GameSceneManager>(MakeGaugeCallback(0, 0.25f));
+  co_await LoadAll<LogManager, TimeManager, NotificationManager, GameSceneManager>(MakeLoadingGaugeCallback(0, 0.25f));
   Log("DontDestory Load End");
   Log("ThirdParty Services Setting Start");
-  co_await LoadAll<Analytics, AdsManager>(MakeGaugeCallback(0.25f, 0.4f));
+  co_await LoadAll<Analytics, AdsManager>(MakeLoadingGaugeCallback(0.25f, 0.4f));
   Log("ThirdParty Services Setting Complete");
   Log("DontDestory Data Load Start");
   Future<bool> arePacksLoaded;
   AssetBundleManager::Instance()->LoadAssetBundle([arePacksLoaded] { arePacksLoaded(true); });
   co_await arePacksLoaded;
-  co_await LoadAll<GameConfigManager, TableDataManager>(MakeGaugeCallback(0.4f, 0.5f));
+  co_await LoadAll<GameConfigManager, TableDataManager>(MakeLoadingGaugeCallback(0.4f, 0.5f));
   Log("DontDestory Data Load End");
   Log("OnGameStart End");
-  loadingManager.SetUILoadingGauge(0.5f, gaugeSeconds);
+  loadingManager.SetUILoadingGauge(0.5f, gaugeMoveSeconds);
   constexpr bool isReload = false;
   co_await LoadCommon(isReload);
 }
@@ -163,7 +164,7 @@ Routine GameManager::LoadCommon(bool isReload) {
   co_await LoadScene(SceneType::Common, 0.5f, 0.55f, 0.1f);
   Log("CommonManager Load Start");
   const Object& common = *GameSceneManager::Instance()->GetScene(SceneType::Common);
-  co_await Function::ExecuteLoadList(common.GetAllInTree<BaseManager>(), MakeGaugeCallback(0.55f, 0.75f));
+  co_await Function::ExecuteLoadList(common.GetAllInTree<BaseManager>(), MakeLoadingGaugeCallback(0.55f, 0.75f));
 
   co_await isSignedIn_;
   if (versionUpdateState_ >= 1) {
@@ -210,14 +211,16 @@ void GameManager::ClearGameManager() {
   GetWorld().time.scale = 1;  // a popup may have paused the game
 }
 
-void GameManager::ClearBattle() {
-  UserDataManager::SetLastOfflineTime(TimeManager::GetCurrentTime(false));
+void GameManager::SaveAndClearBattle() {
+  constexpr bool utc = false;
+  UserDataManager::SetLastOfflineTime(TimeManager::GetCurrentTime(utc));
   InGameManager::Instance()->Clear();
 }
 
-void GameManager::ClearRestaurant() {
+void GameManager::SaveAndClearRestaurant() {
   UserDataManager::UserResourceData.SyncDelayedCurrency();  // adds the rewards whose icons are still flying
-  UserDataManager::SetLastOfflineTime(TimeManager::GetCurrentTime(false));
+  constexpr bool utc = false;
+  UserDataManager::SetLastOfflineTime(TimeManager::GetCurrentTime(utc));
   OutGameManager::Instance()->Clear();
 }
 
@@ -246,20 +249,20 @@ Routine GameManager::SwitchTo(GameStep step, BattleSetup setup, float initProgre
   for (const SceneType oldScene : {SceneType::InGame, SceneType::OutGame}) {
     if (!GameSceneManager::Instance()->IsSceneLoaded(oldScene)) continue;
     if (oldScene == SceneType::InGame)
-      ClearBattle();
+      SaveAndClearBattle();
     else
-      ClearRestaurant();
+      SaveAndClearRestaurant();
     EffectManager::Instance()->Clear();
-    co_await GameSceneManager::Instance()->UnloadGameScene(oldScene, MakeGaugeCallback(initProgress, 0.5f));
+    co_await GameSceneManager::Instance()->UnloadGameScene(oldScene, MakeLoadingGaugeCallback(initProgress, 0.5f));
     initProgress = 0.5f;
   }
 
   const SceneType scene = isToBattle ? SceneType::InGame : SceneType::OutGame;
   co_await LoadScene(scene, initProgress, 0.8f);
   if (isToBattle)
-    co_await InGameManager::Instance()->OnLoad(MakeGaugeCallback(0.8f, 0.9f));
+    co_await InGameManager::Instance()->OnLoad(MakeLoadingGaugeCallback(0.8f, 0.9f));
   else
-    co_await OutGameManager::Instance()->OnLoad(MakeGaugeCallback(0.8f, 0.9f));
+    co_await OutGameManager::Instance()->OnLoad(MakeLoadingGaugeCallback(0.8f, 0.9f));
   co_await Seconds(0.2f);
   if (isToBattle) InGameManager::Instance()->SetStage(setup);
   co_await FinishSwitch(step);
@@ -276,7 +279,7 @@ Routine GameManager::FinishSwitch(GameStep step) {
   Session& session = Session::Current();
   GetWorld().time.scale = 1;
   Log("GameManager LoadComplete Start");
-  LoadingManager::Instance()->SetUILoadingGauge(1, gaugeSeconds);
+  LoadingManager::Instance()->SetUILoadingGauge(1, gaugeMoveSeconds);
   co_await Seconds(0.4f);
   Log("GameManager LoadComplete End");
   session.GameStep = step;
@@ -306,7 +309,8 @@ void GameManager::InitializeComplete() {
   if (!isFirstScene) return;
   session.HasLoadedScene = true;
   if (UserDataManager::IsFirstUser()) {
-    Store::Get().SetInt("First", TimeManager::GetCurrentTime(false));
+    constexpr bool utc = false;
+    Store::Get().SetInt("First", TimeManager::GetCurrentTime(utc));
     Store::Get().Flush();
     Analytics::SendEvent("sng_custom_firstuser");
   }
@@ -345,7 +349,7 @@ Routine GameManager::Reload() {
   UserDataManager::Instance()->SaveAll();  // includes changes that would be saved later
   Store::Get().Flush();
   co_await GameSceneManager::Instance()->Reload();
-  LoadingManager::Instance()->SetUILoadingGauge(0.5f, gaugeSeconds);
+  LoadingManager::Instance()->SetUILoadingGauge(0.5f, gaugeMoveSeconds);
   co_await RequestServerData();  // if the save of another player was loaded, the server has other mails for him
   isReloading_ = false;
   constexpr bool isReload = true;

@@ -49,8 +49,8 @@ class GameManager : public SceneSingleton<GameManager> {
   Routine SetDefaultAfterTimeout(std::function<bool()> hasResponse, std::function<void()> setDefaultResult);
   void ClearGameManager();
   void InitializeComplete();
-  void ClearBattle();
-  void ClearRestaurant();
+  void SaveAndClearBattle();
+  void SaveAndClearRestaurant();
 
   RoutineHandle sceneChange_;  // the latest start, switch or reload
   Future<bool> isSignedIn_;

@@ -10,8 +10,9 @@ EnumArray<SceneType, std::function<void(Object&)>>& SceneBuilders() {
   static EnumArray<SceneType, std::function<void(Object&)>> builders;
   return builders;
 }
-void ReportProgress(const std::function<void(float)>& progress, float value) {
-  if (progress) progress(value);
+constexpr float startProgress = 0, endProgress = 1;
+void ReportProgress(const std::function<void(float)>& onProgress, float progress) {
+  if (onProgress) onProgress(progress);
 }
 }  // namespace
 
@@ -42,40 +43,40 @@ bool GameSceneManager::IsSceneLoaded(SceneType sceneType) const {
 
 Routine GameSceneManager::LoadGameScene(SceneType sceneType, std::function<void(float)> onProgress) {
   if (IsSceneLoaded(sceneType)) {
-    ReportProgress(onProgress, 1);
+    ReportProgress(onProgress, endProgress);
     co_return;
   }
   Log("Scene Load Start");
-  ReportProgress(onProgress, 0);
+  ReportProgress(onProgress, startProgress);
   co_await NextFrame();  // shows the loading screen before the work begins
   Object& sceneObject = GetWorld().Root().AddChild(GetSceneName(sceneType));
-  scenes_[sceneType] = {sceneObject, false};
+  scenes_[sceneType] = {.object = sceneObject, .isLoaded = false};
   if (const auto& buildScene = SceneBuilders()[sceneType])
     buildScene(sceneObject);
   else
     LogError("the scene {} isn't registered", GetSceneName(sceneType));
   scenes_[sceneType].isLoaded = true;
-  co_await FinishSceneChange(onProgress, "Scene Load End");
+  co_await ReportSceneChangeEnd(onProgress, "Scene Load End");
 }
 
 Routine GameSceneManager::UnloadGameScene(SceneType sceneType, std::function<void(float)> onProgress) {
   if (!IsSceneLoaded(sceneType) || sceneType == SceneType::DonDestroy) {
-    ReportProgress(onProgress, 1);
+    ReportProgress(onProgress, endProgress);
     co_return;
   }
   Log("Scene Unload Start : {}", GetSceneName(sceneType));
   const Handle<Object> sceneObject = scenes_[sceneType].object;
   scenes_[sceneType] = {};
   sceneObject->Destroy();
-  co_await FinishSceneChange(onProgress, "Scene Unload End");
+  co_await ReportSceneChangeEnd(onProgress, "Scene Unload End");
 }
 
 // Waits until new objects have had their first update, and destroyed objects are freed.
-Routine GameSceneManager::FinishSceneChange(std::function<void(float)> onProgress, std::string endLogText) {
-  ReportProgress(onProgress, 1);
+Routine GameSceneManager::ReportSceneChangeEnd(std::function<void(float)> onProgress, std::string endLogText) {
+  ReportProgress(onProgress, endProgress);
   co_await RealSeconds(0.2f);
   Log("{}", endLogText);
-  ReportProgress(onProgress, 1);
+  ReportProgress(onProgress, endProgress);
 }
 
 Routine GameSceneManager::Reload() {

@@ -36,6 +36,6 @@ class GameSceneManager : public SceneSingleton<GameSceneManager> {
     Handle<Object> object;
     bool isLoaded = false;
   };
-  static Routine FinishSceneChange(std::function<void(float)> progress, std::string endLogText);
+  static Routine ReportSceneChangeEnd(std::function<void(float)> progress, std::string endLogText);
   EnumArray<SceneType, Scene> scenes_;
 };

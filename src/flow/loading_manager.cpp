@@ -49,8 +49,8 @@ void UILoading_InGame::LoadingStart(float) {
   text->SetText("TIP : " + Translate(randomTip->Text));
   const bool isAboutHero = randomTip->Type == CurrencyType::Hero;
   if (isAboutHero) {
-    constexpr int heroStep = 3;
-    image->SetPicture(SpriteManager::GetCharacterSprite(CharacterType(randomTip->ImgIndex), heroStep));
+    constexpr int shownMergeStep = 3;
+    image->SetPicture(SpriteManager::GetCharacterSprite(CharacterType(randomTip->ImgIndex), shownMergeStep));
   } else if (!pictures.empty()) {
     const size_t pictureIndex = size_t(randomTip->ImgIndex);
     image->SetPicture(pictures[pictureIndex < pictures.size() ? pictureIndex : 0]);
@@ -58,7 +58,7 @@ void UILoading_InGame::LoadingStart(float) {
 }
 
 void LoadingManager::SetLoading(bool isTitle) {
-  Current().Owner().SetActive(false);
+  GetActiveScreen().Owner().SetActive(false);
   isTitle_ = isTitle;
 }
 
@@ -69,9 +69,9 @@ void LoadingManager::SetActiveUILoading(bool active) {
     if (loadingScreen.order == normalCanvasOrder) loadingScreen.SetOrder(orderInFrontOfRewards);
     PlayClosingAnimation(*canvas);
   }
-  Current().Owner().SetActive(active);
+  GetActiveScreen().Owner().SetActive(active);
   constexpr float startProgress = 0;
-  Current().LoadingStart(startProgress);
+  GetActiveScreen().LoadingStart(startProgress);
   canvas->SetActive(active);
 }
 
@@ -81,4 +81,6 @@ void LoadingManager::Frame(float) {
   canvas->Get<Canvas>()->SetOrder(isPopupOverTitle ? orderBehindPopups : normalCanvasOrder);
 }
 
-void LoadingManager::SetUILoadingGauge(float progress, float seconds) { Current().SetLoadingGauge(progress, seconds); }
+void LoadingManager::SetUILoadingGauge(float progress, float seconds) {
+  GetActiveScreen().SetLoadingGauge(progress, seconds);
+}

@@ -62,6 +62,6 @@ class LoadingManager : public SceneSingleton<LoadingManager> {
   void Frame(float seconds) override;  // while the title screen is shown, popups can open in front of it
 
  private:
-  UILoading& Current() { return isTitle_ ? *title : *inGame; }
+  UILoading& GetActiveScreen() { return isTitle_ ? *title : *inGame; }
   bool isTitle_ = true;
 };

@@ -24,12 +24,12 @@ constexpr double minAbsenceSeconds = 601;  // between two frames
 constexpr double maxSecondsWithoutTouch = 60;
 double GetSteadyTime() { return TimeManager::Instance()->clock.getSteadyTime(); }
 
-bool IsPlayerFreeInRestaurant() {
+bool CanInterruptPlayerInRestaurant() {
   const Session& session = Session::Current();
   return session.IsInDiner() && !OutGameManager::Instance()->OpenSequence() &&
          session.CurrentTutorial == TutorialType::None;
 }
-bool CanShowRewards() { return IsPlayerFreeInRestaurant() && UserDataManager::CanOpenUnrequestedPopup(); }
+bool CanShowRewards() { return CanInterruptPlayerInRestaurant() && UserDataManager::CanOpenAutomaticPopup(); }
 }  // namespace
 
 // ---- absences ----
@@ -41,7 +41,8 @@ void ServerSync::OnCreated() {
     lastTouchTime_ = now;
     if (Session::Current().IsLoading) return;
     if (secondsWithoutTouch > maxSecondsWithoutTouch) OnPlayerReturned();
-    UserDataManager::SetLastTouchTime(TimeManager::GetCurrentTime(true));
+    constexpr bool utc = true;
+    UserDataManager::SetLastTouchTime(TimeManager::GetCurrentTime(utc));
   });
 }
 
@@ -63,21 +64,21 @@ void ServerSync::Frame(float) {
 
 void ServerSync::OnPlayerReturned() {
   if (!HasServer(Server::Game) || Session::Current().IsLoading) return;
-  SaveTimeBeforeAbsence();
+  RememberLastPlayedTime();
   StopRetrying();
   RequestServerData();
   RetryLater();
 }
 
 // Remembers when the player last played on this device. If he must choose between two saves, the popup shows this time.
-void ServerSync::SaveTimeBeforeAbsence() {
+void ServerSync::RememberLastPlayedTime() {
   returnTime_ = GetSteadyTime();
   Session::Current().LastPlayedTime = UserDataManager::LastTouchTime();
 }
 
 void ServerSync::OnGameLoading() {
-  const bool isTimeBeforeAbsenceSaved = Session::Current().LastPlayedTime != 0;
-  if (!isTimeBeforeAbsenceSaved) SaveTimeBeforeAbsence();
+  const bool hasLastPlayedTime = Session::Current().LastPlayedTime != 0;
+  if (!hasLastPlayedTime) RememberLastPlayedTime();
   isAccountChecked_ = isLoginLogSent_ = false;
   PlatformLoginManager::Instance()->ResetPostponedChoices();
 }
@@ -88,14 +89,14 @@ void ServerSync::RequestServerData(std::function<void(int updateState)> onRespon
   requestResult_ = {};
   const auto onServerData = [onResponse = std::move(onResponse),
                              requestResult = requestResult_](const NorvaneInitCheckInfo* info) {
-    const bool needsNoResponse = !HasServer(Server::Game);
-    requestResult(info || needsNoResponse);
+    const bool isPlayedWithoutServer = !HasServer(Server::Game);
+    requestResult(info || isPlayedWithoutServer);
     const int updateState = info ? std::max(info->needUpdate, 0) : 0;
     onResponse(updateState);
   };
-  constexpr bool skip = false;
+  constexpr bool skipRequest = false;
   constexpr int tryCount = 0;
-  NorvaneService::Instance()->RequestInitGameInfo(skip, onServerData, tryCount);
+  NorvaneService::Instance()->RequestInitGameInfo(skipRequest, onServerData, tryCount);
 }
 
 Routine ServerSync::Compare(Future<bool> result, RoutineHandle previousComparison) {
@@ -141,7 +142,7 @@ Routine ServerSync::RetryUntilSynced() {
     if (co_await requestResult_) {
       co_await Until([] { return Session::Current().HasLoadedScene; });
       SendLoginLogOnce();
-      co_await Until(IsPlayerFreeInRestaurant);
+      co_await Until(CanInterruptPlayerInRestaurant);
       const Future<bool> unusedResult;
       unusedResult(false);
       CompareSaves(unusedResult);

@@ -37,7 +37,7 @@ class ServerSync : public SceneSingleton<ServerSync> {
 
  private:
   void OnPlayerReturned();
-  void SaveTimeBeforeAbsence();
+  void RememberLastPlayedTime();
   Routine Compare(Future<bool> result, RoutineHandle previousComparison);
   Routine RetryUntilSynced();
 

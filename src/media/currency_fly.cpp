@@ -15,7 +15,7 @@ COMPONENT(Effect_Resource_SpreadFly)
 
 // ---- the burst ----
 
-Vec2 Effect_Resource_Spread::MirrorIfOutside(Vec2 start, Vec2 landing, const Rect& view) {
+Vec2 Effect_Resource_Spread::MirrorLandingIntoView(Vec2 start, Vec2 landing, const Rect& view) {
   const bool isLeftOrRightOfView = landing.x < view.min.x || landing.x > view.max.x;
   const bool isAboveOrBelowView = landing.y < view.min.y || landing.y > view.max.y;
   const Vec2 mirroredLanding = start * 2 - landing;
@@ -23,37 +23,37 @@ Vec2 Effect_Resource_Spread::MirrorIfOutside(Vec2 start, Vec2 landing, const Rec
 }
 
 void Effect_Resource_Spread::Generate(Vec2 start, Vec2 distanceRange) {
-  Burst(start, GetRandom().GetPointInCircle().Normalized() * GetRandom().Float(distanceRange.x, distanceRange.y));
+  StartBurst(start, GetRandom().GetPointInCircle().Normalized() * GetRandom().Float(distanceRange.x, distanceRange.y));
 }
 
-void Effect_Resource_Spread::Burst(Vec2 start, Vec2 landingOffset) {
+void Effect_Resource_Spread::StartBurst(Vec2 start, Vec2 landingOffset) {
   const Vec2 canvasCorner = Canvas::Size() / 2;
-  start_ = start;
-  landing_ = MirrorIfOutside(start, start + landingOffset, {-canvasCorner, canvasCorner});
+  startPosition_ = start;
+  landingPosition_ = MirrorLandingIntoView(start, start + landingOffset, {-canvasCorner, canvasCorner});
   phase_ = Phase::Burst;
-  phaseTime_ = 0;
+  phaseSeconds_ = 0;
   Owner().SetPosition(start);
   Owner().SetScale(1);
 }
 
 void Effect_Resource_Spread::Frame(float seconds) {
   if (ignoreTimeScale) seconds = GetWorld().time.realFrameSeconds;
-  phaseTime_ += seconds;
+  phaseSeconds_ += seconds;
   if (phase_ == Phase::Disappear) return UpdateDisappearing(seconds);
   if (phase_ == Phase::Wait) {
-    if (phaseTime_ >= waitTime) StartDisappearing();
+    if (phaseSeconds_ >= waitTime) StartDisappearing();
     return;
   }
-  const float progress = spreadMoveCurve.GetValue(phaseTime_);
-  Owner().SetPosition(Lerp(start_, landing_, std::clamp(progress, 0.f, 1.f)));
+  const float progress = spreadMoveCurve.GetValue(phaseSeconds_);
+  Owner().SetPosition(Lerp(startPosition_, landingPosition_, std::clamp(progress, 0.f, 1.f)));
   if (bounceTarget) bounceTarget->SetPosition({0, spreadBounceCurve.GetValue(progress)});
   const bool hasLanded = progress >= 1;
-  if (hasLanded) phase_ = Phase::Wait, phaseTime_ = 0;
+  if (hasLanded) phase_ = Phase::Wait, phaseSeconds_ = 0;
 }
 
 void Effect_Resource_Spread::UpdateDisappearing(float) {
   constexpr float minVisibleScale = 0.05f;
-  const float scale = scaleCurve.GetValue(phaseTime_);
+  const float scale = scaleCurve.GetValue(phaseSeconds_);
   Owner().SetScale(scale);
   if (scale < minVisibleScale) ReturnEffect();
 }
@@ -67,7 +67,7 @@ void Effect_Resource_SpreadFly::Generate(::CurrencyType currencyType, int delaye
   if (Image* icon = Owner().Find<Image>("Icon")) icon->SetPicture(SpriteManager::GetSprite(currencyType));
   const Vec2 spreadDistance{GetRandom().Float(spreadX.x, spreadX.y), GetRandom().Float(spreadY.x, spreadY.y)};
   const Vec2 direction = GetRandom().GetPointInCircle().Normalized();
-  Burst(Owner().Position(), direction.Times(spreadDistance));
+  StartBurst(Owner().Position(), direction.Times(spreadDistance));
 }
 
 void Effect_Resource_SpreadFly::Frame(float seconds) {
@@ -82,12 +82,12 @@ void Effect_Resource_SpreadFly::Frame(float seconds) {
 
 void Effect_Resource_SpreadFly::UpdateDisappearing(float seconds) {
   const bool isCounterHidden = counter_ && !counter_->IsVisible();
-  if (isCounterHidden) counter_ = nullptr, phaseTime_ = 0;
+  if (isCounterHidden) counter_ = nullptr, phaseSeconds_ = 0;
   const bool shrinksInPlace = !counter_;
   if (shrinksInPlace) return Effect_Resource_Spread::UpdateDisappearing(seconds);
   constexpr float arrivalDistance = 10;
   const Vec2 target = counter_->CanvasArea().Center(), offsetToTarget = target - Owner().Position();
-  const float flownDistance = speedCurve.GetValue(phaseTime_) * seconds;
+  const float flownDistance = speedCurve.GetValue(phaseSeconds_) * seconds;
   const bool reachesTarget = flownDistance >= offsetToTarget.Length();
   Owner().SetPosition(reachesTarget ? target : Owner().Position() + offsetToTarget.Normalized() * flownDistance);
   if ((target - Owner().Position()).Length() < arrivalDistance) ReturnEffect();

@@ -23,20 +23,20 @@ class Effect_Resource_Spread : public Effect {
   void Generate(Vec2 start, Vec2 distanceRange);  // minimum and maximum distance of the burst, in canvas units
 
   // Returns `landing` if this position is inside `view`. Otherwise, mirrors it to the other side of `start`.
-  static Vec2 MirrorIfOutside(Vec2 start, Vec2 landing, const Rect& view);
+  static Vec2 MirrorLandingIntoView(Vec2 start, Vec2 landing, const Rect& view);
 
  protected:
-  void Burst(Vec2 start, Vec2 offset);
+  void StartBurst(Vec2 start, Vec2 offset);
   void Frame(float seconds) override;
-  void StartDisappearing() { phase_ = Phase::Disappear, phaseTime_ = 0; }
+  void StartDisappearing() { phase_ = Phase::Disappear, phaseSeconds_ = 0; }
   virtual void UpdateDisappearing(float seconds);  // called in each frame after `waitTime`
 
-  float phaseTime_ = 0;  // seconds since the current phase began
+  float phaseSeconds_ = 0;  // seconds since the current phase began
 
  private:
   enum class Phase { Burst, Wait, Disappear };
   Phase phase_ = Phase::Burst;
-  Vec2 start_, landing_;
+  Vec2 startPosition_, landingPosition_;
 };
 
 // An icon that flies to the display of the player's currency, and adds a delayed reward there. In some cases, the icon

@@ -33,10 +33,10 @@ class Effect : public PoolItem {
 
  private:
   friend class EffectManager;
-  Routine ReturnAfter(float seconds);
+  Routine ReturnEffectAfter(float seconds);
   ::EffectType type_ = ::EffectType::None;
   int generationNumber_ = 0;  // grows with each use of any effect
-  Handle<Object> target_;
-  Vec2 offset_;
+  Handle<Object> followedObject_;
+  Vec2 followOffset_;
   bool isFollowing_ = false, isEmitting_ = true;
 };

@@ -19,9 +19,9 @@ void Effect::Generate(::EffectType type) {
 
 void Effect::ReturnEffect() { EffectManager::Return(*this); }
 
-void Effect::DelayReturnEffect(float seconds) { Start(ReturnAfter(seconds)); }
+void Effect::DelayReturnEffect(float seconds) { Start(ReturnEffectAfter(seconds)); }
 
-Routine Effect::ReturnAfter(float seconds) {
+Routine Effect::ReturnEffectAfter(float seconds) {
   if (ignoreTimeScale)
     co_await RealSeconds(seconds);
   else
@@ -30,16 +30,16 @@ Routine Effect::ReturnAfter(float seconds) {
 }
 
 void Effect::Follow(Object& target, Vec2 offset) {
-  target_ = target;
-  offset_ = offset;
+  followedObject_ = target;
+  followOffset_ = offset;
   isFollowing_ = true;
   Owner().SetWorldPosition(target.WorldPosition() + offset);
 }
 
 void Effect::LateFrame(float) {
   if (!isFollowing_) return;
-  if (!target_ || !target_->IsShown()) return ReturnEffect();
-  Owner().SetWorldPosition(target_->WorldPosition() + offset_);
+  if (!followedObject_ || !followedObject_->IsShown()) return ReturnEffect();
+  Owner().SetWorldPosition(followedObject_->WorldPosition() + followOffset_);
 }
 
 void Effect::SetActiveEmit(bool active) {

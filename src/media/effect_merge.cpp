@@ -40,8 +40,8 @@ void Effect_BezierFly::SetTween(float progress) {
 
 void Effect_BezierFly::Frame(float seconds) {
   if (!isMoving_) return;
-  const Time& time = GetWorld().time;
-  if (ignoreTimeScale && time.scale <= 0) seconds = time.realFrameSeconds;
+  const Time& worldTime = GetWorld().time;
+  if (ignoreTimeScale && worldTime.scale <= 0) seconds = worldTime.realFrameSeconds;
   flightTime_ += seconds;
   flownDistance_ += speedCurve.GetValue(flightTime_) * maxSpeed * seconds;
   const float progress = totalDistance_ > 0 ? flownDistance_ / totalDistance_ : 1;
@@ -52,12 +52,12 @@ void Effect_BezierFly::Frame(float seconds) {
 // ---- sparks ----
 
 void Effect_Merge::Generate(Vec2 start, Vec2 target, Effect_MergeTarget* marker) {
-  target_ = marker;
+  targetMarker_ = marker;
   Effect_BezierFly::Generate(start, target);
 }
 
 void Effect_Merge::Clear() {
-  target_ = nullptr;
+  targetMarker_ = nullptr;
   Effect_BezierFly::Clear();
 }
 
@@ -87,7 +87,7 @@ void Effect_Merge::SetTween(float progress) {
 }
 
 void Effect_Merge::EndBezierFly() {
-  if (target_) target_->ArriveMergeEffect();
+  if (targetMarker_) targetMarker_->ArriveMergeEffect();
   ReturnEffect();
 }
 
@@ -105,12 +105,12 @@ void Effect_MergeTarget::Initialize() {
   });
 }
 
-void Effect_MergeTarget::Generate(MergeSlot slot, int step) {
+void Effect_MergeTarget::Generate(MergeSlot slot, int heroStep) {
   slot_ = std::move(slot);
   targetHero_ = slot_.findHero();
   const bool isMerge = bool(slot_.changeHero);
   flyingSparkCount_ = isMerge ? 2 : 0;
-  const int starCount = isMerge ? step + 1 : step;
+  const int starCount = isMerge ? heroStep + 1 : heroStep;
   constexpr float starDistance = 0.5f, rowCurvature = 0.07f;
   for (int i = 0; i < int(stars.size()); ++i)
     if (Object* star = stars[size_t(i)].Get()) {

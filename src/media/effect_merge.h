@@ -91,5 +91,5 @@ class Effect_Merge : public Effect_BezierFly {
   void EndBezierFly() override;
 
  private:
-  Handle<Effect_MergeTarget> target_;
+  Handle<Effect_MergeTarget> targetMarker_;
 };

@@ -18,7 +18,7 @@ void Effect_DamageText::Initialize() {
 Effect_DamageText::RateLimit& Effect_DamageText::GetCurrentRateLimit(const World& world) {
   RateLimit& rateLimit = PerWorld<RateLimit>();
   const double currentTenthOfSecond = std::floor(world.time.real * 10);
-  const bool isNewTenthOfSecond = rateLimit.tenth != currentTenthOfSecond;
+  const bool isNewTenthOfSecond = rateLimit.tenthOfSecond != currentTenthOfSecond;
   if (isNewTenthOfSecond) rateLimit = {currentTenthOfSecond, 0};
   return rateLimit;
 }
@@ -64,7 +64,7 @@ void Effect_DamageText::Generate(float damage, DamageType type, bool isCritical,
   damageText->SetText(isInstantDeath ? "Death" : fmt::format("{:.1f}", damage));
   damageText->order = isCritical ? normalOrder_ + 1 : normalOrder_;
   MoveToFreePosition(isCritical);
-  if (ClipPlayer* player = isCritical ? Owner().Get<ClipPlayer>() : nullptr) player->Play(criticalClip);
+  if (ClipPlayer* clipPlayer = isCritical ? Owner().Get<ClipPlayer>() : nullptr) clipPlayer->Play(criticalClip);
 }
 
 void Effect_Money::Generate(const BigInteger& amount) {

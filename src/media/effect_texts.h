@@ -30,14 +30,14 @@ class Effect_DamageText : public Effect {
   void Initialize() override;
   void Generate(float damage, DamageType type, bool isCritical, bool isInstantDeath);
 
-  // Whether the game has already shown too many damage numbers in this tenth of a second. The limit is higher for
-  // important damage.
+  // Whether the game has already shown too many damage numbers in this tenth of a second. The limit is higher
+  // for important damage.
   static bool HasTooManyNumbers(const World& world, bool isImportant);
 
  private:
   // Counts the damage numbers that were shown in the current tenth of a second.
   struct RateLimit {
-    double tenth = 0;  // the current tenth of a second, counted in real time since the game started
+    double tenthOfSecond = 0;  // the current tenth of a second, counted in real time since the game started
     int shownNumberCount = 0;
   };
   static RateLimit& GetCurrentRateLimit(const World& world);

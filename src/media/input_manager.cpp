@@ -12,7 +12,7 @@ void InputManager::Initialize() {
   Listen(Input::Get().down, [this](const PointerEvent& event) {
     if (event.finger == 0) TouchEffect(event.position);
   });
-  Listen(Input::Get().worldPointer, [this](const PointerEvent& event) { OnPointer(event); });
+  Listen(Input::Get().worldPointer, [this](const PointerEvent& event) { OnWorldPointer(event); });
 }
 
 Subscription InputManager::AddListener(Touch touchType, std::function<void(Vec2)> callback) {
@@ -21,21 +21,21 @@ Subscription InputManager::AddListener(Touch touchType, std::function<void(Vec2)
 
 void InputManager::Callback(Touch touchType, Vec2 pos) { signals_[touchType].Emit(pos); }
 
-void InputManager::OnPointer(const PointerEvent& event) {
+void InputManager::OnWorldPointer(const PointerEvent& event) {
   if (event.finger != 0) return;
-  position_ = event.position;
+  pointerPosition_ = event.position;
   if (event.phase == PointerPhase::Down) {
-    isDown_ = isNewTouch_ = true;
-    Callback(Touch::M1_Down, position_);
-  } else if (event.phase != PointerPhase::Move && isDown_) {
-    isDown_ = false;
-    Callback(Touch::M1_Up, position_);
+    isPointerDown_ = isNewTouch_ = true;
+    Callback(Touch::M1_Down, pointerPosition_);
+  } else if (event.phase != PointerPhase::Move && isPointerDown_) {
+    isPointerDown_ = false;
+    Callback(Touch::M1_Up, pointerPosition_);
   }
 }
 
 void InputManager::Frame(float) {
   const bool isFirstFrameOfTouch = std::exchange(isNewTouch_, false);
-  if (isDown_ && !isFirstFrameOfTouch) Callback(Touch::M1_Press, position_);
+  if (isPointerDown_ && !isFirstFrameOfTouch) Callback(Touch::M1_Press, pointerPosition_);
 }
 
 void InputManager::TouchEffect(Vec2 pos) {

@@ -32,8 +32,8 @@ class InputManager : public SceneSingleton<InputManager> {
   void Frame(float seconds) override;
 
  private:
-  void OnPointer(const PointerEvent& event);
+  void OnWorldPointer(const PointerEvent& event);
   std::map<Touch, Signal<Vec2>> signals_;
-  bool isDown_ = false, isNewTouch_ = false;
-  Vec2 position_;
+  bool isPointerDown_ = false, isNewTouch_ = false;
+  Vec2 pointerPosition_;
 };

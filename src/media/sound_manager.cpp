@@ -73,8 +73,9 @@ void SoundManager::LoadAudio(GameStep gameStep, std::function<void()> onLoaded) 
   if (gameStep != gameStep_) {
     Clear();
     gameStep_ = gameStep;
+    constexpr CharacterType noHero = CharacterType::None;
     for (const SoundData& data : SoundsOf(gameStep))
-      if (IsSoundOfHero(data, CharacterType::None)) LoadSound(data);
+      if (IsSoundOfHero(data, noHero)) LoadSound(data);
     if (gameStep == GameStep::InGame)
       for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) LoadCharacterSound(hero);
   }
@@ -217,16 +218,16 @@ void SoundManager::ActiveBGM() {
   StopBGM();
   const SoundData* data = UserDataManager::UserOptionData.BGM ? FindMusic(SelectMusic()) : nullptr;
   if (data)
-    music_ = clips_[data->SoundType].Play(
+    playingMusic_ = clips_[data->SoundType].Play(
         {.volume = data->Volume, .pitch = data->Pitch, .priority = 0, .loop = true, .fadeIn = fadeSeconds});
 }
 
-void SoundManager::StopBGM() { music_.Stop(fadeSeconds); }
+void SoundManager::StopBGM() { playingMusic_.Stop(fadeSeconds); }
 
 // Plays the music 12 percent faster. This raises the pitch by exactly a whole tone, so that the battle's jingles still
 // fit.
 void SoundManager::SpeedUpBGM() {
-  if (const SoundData* data = FindMusic(SelectMusic())) music_.SetPitch(data->Pitch * 1.1225f);
+  if (const SoundData* data = FindMusic(SelectMusic())) playingMusic_.SetPitch(data->Pitch * 1.1225f);
 }
 
 // ---- sounds of templates ----

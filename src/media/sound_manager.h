@@ -91,7 +91,7 @@ class SoundManager : public SceneSingleton<SoundManager> {
   std::map<SoundType, Sound> clips_;
   std::map<SoundType, double> lastStartTimes_;  // real seconds
   std::vector<Source> sources_;
-  PlayingSound music_;
+  PlayingSound playingMusic_;
 };
 
 // Plays a sound when an animation clip of the same object reaches an event with the name "PlaySound". The number in the

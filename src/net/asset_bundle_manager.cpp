@@ -20,12 +20,12 @@
 COMPONENT(AssetBundleManager)
 
 namespace {
-constexpr float maxLoadSeconds = 40, indexTimeout = 30, packTimeout = 15;  // all in seconds
+constexpr float maxLoadSeconds = 40, indexTimeoutSeconds = 30, packTimeoutSeconds = 15;
 constexpr int maxParallelDownloads = 4;
 constexpr size_t maxTableBytes = 8 << 20;  // about ten times the present size of all tables
 // This file contains the hash of a new asset pack until the game has started with this pack. If the start fails, the
 // file remains, and the game doesn't use this pack again.
-constexpr const char* unconfirmedFileName = "on-trial";
+constexpr const char* unconfirmedHashFileName = "on-trial";
 
 bool IsSafeFileName(std::string_view name) {
   return !name.empty() && name.size() <= 64 &&
@@ -39,31 +39,31 @@ bool ReadNumber(std::string_view text, Number& number) {
 }
 
 std::vector<std::string_view> Split(std::string_view text, char separator) {
-  std::vector<std::string_view> parts;
+  std::vector<std::string_view> nonEmptyParts;
   while (!text.empty()) {
     const size_t end = std::min(text.find(separator), text.size());
-    if (end > 0) parts.push_back(text.substr(0, end));
+    if (end > 0) nonEmptyParts.push_back(text.substr(0, end));
     text.remove_prefix(std::min(end + 1, text.size()));
   }
-  return parts;
+  return nonEmptyParts;
 }
 
 std::string GetCachedPackName(const AssetBundleManager::Pack& pack) { return pack.name + "-" + pack.hash; }
 std::string HashOf(const std::string& bytes) { return GetSha256Hex(bytes).substr(0, 32); }
 
-bool MatchesIndex(const AssetBundleManager::Pack& pack, const std::string& bytes) {
+bool HasExpectedChecksums(const AssetBundleManager::Pack& pack, const std::string& bytes) {
   return Crc32(bytes) == pack.crc && (pack.hash.empty() || HashOf(bytes) == pack.hash);
 }
 
-void SendReport(const std::string& line, int type) {
-  if (NorvaneService::IsInstance()) NorvaneService::Instance()->SendLog(line, type);
+void SendReport(const std::string& logLine, int logType) {
+  if (NorvaneService::IsInstance()) NorvaneService::Instance()->SendLog(logLine, logType);
 }
 
 // Deletes the downloaded packs that the index doesn't list any more.
-void RemoveOldPacks(const std::vector<AssetBundleManager::Pack>& packs) {
+void RemoveOldPacks(const std::vector<AssetBundleManager::Pack>& currentPacks) {
   const auto isNeeded = [&](const std::string& fileName) {
-    return std::ranges::any_of(packs, [&](const auto& pack) {
-      return fileName == pack.name || fileName == GetCachedPackName(pack) || fileName == unconfirmedFileName;
+    return std::ranges::any_of(currentPacks, [&](const auto& pack) {
+      return fileName == pack.name || fileName == GetCachedPackName(pack) || fileName == unconfirmedHashFileName;
     });
   };
   std::error_code error;
@@ -71,7 +71,7 @@ void RemoveOldPacks(const std::vector<AssetBundleManager::Pack>& packs) {
   for (std::filesystem::directory_iterator cachedFile(GetCachePath("packs"), error), end; !error && cachedFile != end;
        cachedFile.increment(error))
     if (!isNeeded(cachedFile->path().filename())) oldFiles.push_back(cachedFile->path());
-  for (const auto& path : oldFiles) std::filesystem::remove_all(path, error);
+  for (const auto& oldFile : oldFiles) std::filesystem::remove_all(oldFile, error);
 }
 
 std::string CachedIndexPath() { return GetDataPath("bundleinfo_" + std::string(appVersion)); }
@@ -79,7 +79,7 @@ std::string CachedIndexPath() { return GetDataPath("bundleinfo_" + std::string(a
 
 // ---- the formats ----
 
-std::optional<std::vector<AssetBundleManager::Pack>> AssetBundleManager::ParseIndex(const std::string& text) {
+std::optional<std::vector<AssetBundleManager::Pack>> AssetBundleManager::ParsePackIndex(const std::string& text) {
   std::vector<Pack> packs;
   bool hasInvalidLine = false;
   for (std::string_view line : Split(text, '\n')) {
@@ -118,9 +118,10 @@ void AssetBundleManager::LoadAssetBundle(std::function<void()> onFinished) {
   onFinished_ = std::move(onFinished);
   hasTimedOut_ = false;
   Log("LoadAssetBundle {}", Network::isConnected ? "with a network" : "without a network");
-  if (!Settings::Get().Has(GameSettings::bundleInfoURL.name)) return Finish();
+  if (!Settings::Get().Has(GameSettings::bundleInfoURL.name)) return FinishLoading();
   Start(FinishAfterTimeout());
-  Fetch(GameSettings::bundleInfoURL, "bundleinfo", indexTimeout, [this](const auto& text) { OnIndexDownloaded(text); });
+  DownloadOrReadFile(GameSettings::bundleInfoURL, "bundleinfo", indexTimeoutSeconds,
+                     [this](const auto& text) { OnIndexDownloaded(text); });
 }
 
 // Also updates the HTTP requests of all other classes, because this component exists in every scene.
@@ -132,16 +133,16 @@ void AssetBundleManager::Frame(float) {
 Routine AssetBundleManager::FinishAfterTimeout() {
   co_await RealSeconds(maxLoadSeconds);
   hasTimedOut_ = true;
-  waitingPacks_.clear();
+  queuedPacks_.clear();
   if (onFinished_) {
     LogWarning("LoadAssetBundle Timeout");
-    SendReport("LoadAssetBundle TimeOver", 0);
+    SendReport("LoadAssetBundle TimeOver", NorvaneService::infoLog);
   }
-  Finish();
+  FinishLoading();
 }
 
-void AssetBundleManager::Fetch(const Setting<const char*>& addressSetting, const std::string& path,
-                               float timeoutSeconds, DownloadCallback onDownloaded) {
+void AssetBundleManager::DownloadOrReadFile(const Setting<const char*>& addressSetting, const std::string& path,
+                                            float timeoutSeconds, DownloadCallback onDownloaded) {
   const Settings& settings = Settings::Get();
   std::string address =
       settings.Value(settings.Has(addressSetting.name) ? addressSetting : GameSettings::bundleInfoURL);
@@ -167,30 +168,30 @@ void AssetBundleManager::Fetch(const Setting<const char*>& addressSetting, const
 // A public network may respond with its login page, which is no valid index.
 void AssetBundleManager::OnIndexDownloaded(const std::optional<std::string>& downloadedText) {
   std::optional<std::vector<Pack>> packs;
-  if (downloadedText) packs = ParseIndex(*downloadedText);
+  if (downloadedText) packs = ParsePackIndex(*downloadedText);
   if (packs) {
     ReplaceFile(CachedIndexPath(), *downloadedText);
   } else {
     if (downloadedText) {
       LogWarning("ParseBundleInfo Fail: the downloaded file is no index of packs");
-      SendReport("ParseBundleInfo Fail the downloaded file is no index of packs", 1);
+      SendReport("ParseBundleInfo Fail the downloaded file is no index of packs", NorvaneService::errorLog);
       Hooks::Get().LogDesignEvent("ParseAssetBundleFail", 0);
     }
-    if (const auto cachedIndex = ReadFile(CachedIndexPath())) packs = ParseIndex(*cachedIndex);
+    if (const auto cachedIndex = ReadFile(CachedIndexPath())) packs = ParsePackIndex(*cachedIndex);
   }
   if (!packs) Log("bundleinfo none");
   for (const Pack& pack : packs.value_or(std::vector<Pack>()))
     Log("BundleInfo {} {} {} {}", pack.name, pack.version, pack.crc, pack.hash);
   if (packs) RemoveOldPacks(*packs);
-  if (!packs || packs->empty() || hasTimedOut_) return Finish();
-  waitingPacks_.assign(packs->begin(), packs->end());
+  if (!packs || packs->empty() || hasTimedOut_) return FinishLoading();
+  queuedPacks_.assign(packs->begin(), packs->end());
 }
 
 void AssetBundleManager::LoadNextPacks() {
-  while (loadingCount_ < maxParallelDownloads && !waitingPacks_.empty()) {
-    const Pack pack = std::move(waitingPacks_.front());
-    waitingPacks_.pop_front();
-    ++loadingCount_;
+  while (loadingPackCount_ < maxParallelDownloads && !queuedPacks_.empty()) {
+    const Pack pack = std::move(queuedPacks_.front());
+    queuedPacks_.pop_front();
+    ++loadingPackCount_;
     LoadPack(pack);
   }
 }
@@ -199,26 +200,26 @@ void AssetBundleManager::LoadPack(const Pack& pack) {
   MakeFolder(GetCachePath("packs"));
   const std::string cachedPath = pack.hash.empty() ? "" : GetCachePath("packs/" + GetCachedPackName(pack));
   const auto onLoaded = [this, pack, cachedPath](const std::optional<std::string>& bytes, bool isDownloaded) {
-    if (bytes && MatchesIndex(pack, *bytes)) {
+    if (bytes && HasExpectedChecksums(pack, *bytes)) {
       if (isDownloaded && !cachedPath.empty()) ReplaceFile(cachedPath, *bytes);
       if (pack.name == "table" && !hasTimedOut_) InstallTables(*bytes);
     } else if (bytes) {
       LogWarning("DownBundleFile the pack is damaged {}", pack.name);
     }
-    OnPackHandled();
+    OnPackLoadEnded();
   };
   constexpr bool fromCache = false, fromServer = true;
   const auto cachedBytes = cachedPath.empty() ? std::nullopt : ReadFile(cachedPath);
-  if (cachedBytes && MatchesIndex(pack, *cachedBytes)) return onLoaded(cachedBytes, fromCache);
-  Fetch(GameSettings::downloadURL, fmt::format("{}/{}/{}", pack.name, pack.version, pack.name), packTimeout,
-        [onLoaded](const auto& bytes) { onLoaded(bytes, fromServer); });
+  if (cachedBytes && HasExpectedChecksums(pack, *cachedBytes)) return onLoaded(cachedBytes, fromCache);
+  DownloadOrReadFile(GameSettings::downloadURL, fmt::format("{}/{}/{}", pack.name, pack.version, pack.name),
+                     packTimeoutSeconds, [onLoaded](const auto& bytes) { onLoaded(bytes, fromServer); });
 }
 
 void AssetBundleManager::InstallTables(const std::string& bytes) {
-  const std::string unconfirmedFile = GetCachePath("packs/") + unconfirmedFileName, hash = HashOf(bytes);
-  if (!isPackUnconfirmed_ && ReadFile(unconfirmedFile) == hash)
+  const std::string unconfirmedFile = GetCachePath("packs/") + unconfirmedHashFileName, hash = HashOf(bytes);
+  if (!isNewPackUnconfirmed_ && ReadFile(unconfirmedFile) == hash)
     return LogWarning("The last start with this table pack never finished, so the built-in tables are used");
-  isPackUnconfirmed_ = true;
+  isNewPackUnconfirmed_ = true;
   WriteFile(unconfirmedFile, hash);
   const auto text = Ungzip(bytes, maxTableBytes);
   const auto file = text ? DataFile::Parse(*text, "table pack", DataStyle::Save) : nullptr;
@@ -243,27 +244,27 @@ void AssetBundleManager::InstallTables(const std::string& bytes) {
   Log("AssetBundle Success table");
 }
 
-// Deletes the file `unconfirmedFileName`, so that the game uses the new pack again at the next start. Also called if
-// the player closes the game while it starts, because then the pack isn't to blame.
-void AssetBundleManager::ConfirmPack() {
-  const bool wasUnconfirmed = std::exchange(isPackUnconfirmed_, false);
+// Deletes the file `unconfirmedHashFileName`, so that the game uses the new pack again at the next start. Also called
+// if the player closes the game while it starts, because then the pack isn't to blame.
+void AssetBundleManager::AllowPackAtNextStart() {
+  const bool wasUnconfirmed = std::exchange(isNewPackUnconfirmed_, false);
   std::error_code ignoredError;
-  if (wasUnconfirmed) std::filesystem::remove(GetCachePath("packs/") + unconfirmedFileName, ignoredError);
+  if (wasUnconfirmed) std::filesystem::remove(GetCachePath("packs/") + unconfirmedHashFileName, ignoredError);
 }
 
 void AssetBundleManager::OnPaused(bool paused) {
-  if (paused) ConfirmPack();
+  if (paused) AllowPackAtNextStart();
 }
 
 void AssetBundleManager::LoadComplete() {
-  ConfirmPack();
+  AllowPackAtNextStart();
   SceneSingleton::LoadComplete();
 }
 
-void AssetBundleManager::OnPackHandled() {
-  if (--loadingCount_ == 0 && waitingPacks_.empty()) Finish();
+void AssetBundleManager::OnPackLoadEnded() {
+  if (--loadingPackCount_ == 0 && queuedPacks_.empty()) FinishLoading();
 }
 
-void AssetBundleManager::Finish() {
+void AssetBundleManager::FinishLoading() {
   if (const auto onFinished = std::exchange(onFinished_, nullptr)) onFinished();
 }

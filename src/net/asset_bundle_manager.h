@@ -48,7 +48,7 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
   // Makes LoadAssetBundle load the packs for testers, from the folder "test".
   void SetTestMode() { isTestMode_ = true; }
 
-  static std::optional<std::vector<Pack>> ParseIndex(const std::string& text);  // null if the text is no index
+  static std::optional<std::vector<Pack>> ParsePackIndex(const std::string& text);  // null if the text is no index
   static std::string MakePack(const Files& files);
   // Returns the line of the index that describes this pack.
   static std::string MakeIndexLine(const std::string& name, int version, const std::string& pack);
@@ -56,25 +56,25 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
  protected:
   void Frame(float seconds) override;
   void OnPaused(bool paused) override;
-  void OnQuitting() override { ConfirmPack(); }
+  void OnQuitting() override { AllowPackAtNextStart(); }
 
  private:
   using DownloadCallback = std::function<void(std::optional<std::string> bytes)>;
   Routine FinishAfterTimeout();
-  void Fetch(const Setting<const char*>& setting, const std::string& path, float timeoutSeconds,
-             DownloadCallback onDownloaded);
+  void DownloadOrReadFile(const Setting<const char*>& setting, const std::string& path, float timeoutSeconds,
+                          DownloadCallback onDownloaded);
   void OnIndexDownloaded(const std::optional<std::string>& downloadedText);
   void LoadNextPacks();
   void LoadPack(const Pack& pack);
   void InstallTables(const std::string& bytes);
-  void ConfirmPack();
-  void OnPackHandled();
-  void Finish();
+  void AllowPackAtNextStart();
+  void OnPackLoadEnded();
+  void FinishLoading();
 
   std::function<void()> onFinished_;
-  std::deque<Pack> waitingPacks_;
-  int loadingCount_ = 0;
+  std::deque<Pack> queuedPacks_;
+  int loadingPackCount_ = 0;
   bool hasTimedOut_ = false, isTestMode_ = false;
-  bool isPackUnconfirmed_ = false;  // whether the game is just starting with a new pack
-  std::string tableFolder_;         // the tables of the pack; empty if the built-in tables are used
+  bool isNewPackUnconfirmed_ = false;  // whether the game is just starting with a new pack
+  std::string tableFolder_;            // the tables of the pack; empty if the built-in tables are used
 };

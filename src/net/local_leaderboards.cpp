@@ -24,7 +24,7 @@ int GetWeekAt(int time) { return time < firstWeekStart ? 0 : (time - firstWeekSt
 // Returns the latest rift week that the player has reached. Setting the device's clock back doesn't change this week.
 int GetLatestWeek() {
   const int zoneOffset = TimeManager::GetCurrentTime(false) - TimeManager::GetCurrentTime(true);
-  return GetWeekAt((UserDataManager::LatestDay() + 1) * TimeManager::Day - 1 - zoneOffset);
+  return GetWeekAt((UserDataManager::GetLatestBegunDay() + 1) * TimeManager::Day - 1 - zoneOffset);
 }
 double ToSecondsSince1970(int gameTime) {
   return double(TimeManager::GetTimeToDateTime(gameTime - TimeManager::Instance()->AddTime()).milliseconds) / 1000;
@@ -33,10 +33,10 @@ double ToSecondsSince1970(int gameTime) {
 // The local leaderboards have no other players, so the rank depends only on the player's score. For example, 2,000
 // points in the rift give rank 1001, and 20,000 points give rank 101.
 constexpr int worstRiftRank = 2'000'000, worstTowerRank = 30'000;
-int GetRankInRift(const BigInteger& points) {
+int EstimateRiftRank(const BigInteger& points) {
   return points > 0 ? (BigInteger(worstRiftRank) / points).ToInt() + 1 : 0;
 }
-int GetRankInTower(const BigInteger& clearedFloors) {
+int EstimateTowerRank(const BigInteger& clearedFloors) {
   if (clearedFloors <= 0) return 0;
   const bool hasClearedAll = clearedFloors >= Table_Dungeon::Instance()->DungeonTowerMaxLevel;
   return hasClearedAll ? 1 : (BigInteger(worstTowerRank) / (clearedFloors * clearedFloors)).ToInt() + 1;
@@ -55,7 +55,7 @@ std::string MakeScoreResponse(int rank, const BigInteger& score) {
 
 // Returns the number of entries on the leaderboard, and then the entries. The only entry is the player, if he has a
 // rank.
-std::string MakeEntries(int rank, const BigInteger& score) {
+std::string MakeRankEntries(int rank, const BigInteger& score) {
   if (rank < 1) return "0";
   return fmt::format("1&{}&{}&{}&", NorvaneService::GetUserIndex(), rank, score.ToString());
 }
@@ -72,7 +72,7 @@ std::string UpdateWeekAndMakeResponse() {
   const bool hasPoints = rift.RiftPoint > 0;
   const int calendarWeek = GetWeekAt(now);
   UserScheduleManager::ActiveDailyReset();  // this also finds out whether a wrong clock is right again
-  rift.ReopenWeeks(std::max({calendarWeek, GetLatestWeek(), 1}));
+  rift.ReopenWeeksFrom(std::max({calendarWeek, GetLatestWeek(), 1}));
   if (hasPoints && rift.WeekNo > 0 && rift.WeekNo < calendarWeek) rift.EndWeek();
   RiftWeekRecord record{.weekNo = std::max(calendarWeek, rift.EndedWeekNo + 1), .weekState = isRunning};
   const bool isBeforeFirstWeek = calendarWeek == 0 && record.weekNo == 1;
@@ -81,10 +81,11 @@ std::string UpdateWeekAndMakeResponse() {
   record.endTime = ToSecondsSince1970(GetWeekStart(nextWeekNo));
   if (HasUnclaimedResult()) {
     record.prevWeekNo = rift.WeekNo;
-    record.prevWeekRank = GetRankInRift(rift.RiftPoint);
+    record.prevWeekRank = EstimateRiftRank(rift.RiftPoint);
     record.prevWeekScore = rift.RiftPoint;
   } else if (hasPoints && rift.WeekNo != record.weekNo) {
-    rift.ChangeWeekNo(record.weekNo);  // the points were won while the clock was ahead, or before any week was known
+    rift.RenumberCurrentWeek(
+        record.weekNo);  // the points were won while the clock was ahead, or before any week was known
   }
   return "1&&" + ToJson(record);
 }
@@ -97,34 +98,34 @@ std::string MakeAddScoreResponse(int weekOfScore, const BigInteger& score) {
                                               TimeManager::GetCurrentTime(true) >= GetWeekStart(weekOfScore + 1));
   if (weekOfScore != rift.WeekNo || isWeekOver) return weekIsOverCode;
   const BigInteger totalScore = rift.RiftPoint + score;
-  return MakeScoreResponse(GetRankInRift(totalScore), totalScore);
+  return MakeScoreResponse(EstimateRiftRank(totalScore), totalScore);
 }
 }  // namespace
 
 BigInteger LocalLeaderboards::GetRiftPointsForRank(int rank) { return worstRiftRank / rank + 1; }
 
-int LocalLeaderboards::GetFloorsForRank(int rank) {
+int LocalLeaderboards::GetMinFloorsForRank(int rank) {
   int floors = 1;
-  while (GetRankInTower(floors) > rank) ++floors;
+  while (EstimateTowerRank(floors) > rank) ++floors;
   return floors;
 }
 
 std::string LocalLeaderboards::HandleRequest(std::string_view endpoint, const Http::Form& form) {
-  const BigInteger points = Rift().RiftPoint, page = ReadNumber(form, "page");
+  const BigInteger riftPoints = Rift().RiftPoint, page = ReadNumber(form, "page");
   const bool isFirstPage = page == 0;
-  const std::string riftEntries = isFirstPage ? MakeEntries(GetRankInRift(points), points) : "0";
+  const std::string riftEntries = isFirstPage ? MakeRankEntries(EstimateRiftRank(riftPoints), riftPoints) : "0";
   const std::string towerEntries =
-      isFirstPage ? MakeEntries(GetRankInTower(GetClearedFloors()), GetClearedFloors()) : "0";
+      isFirstPage ? MakeRankEntries(EstimateTowerRank(GetClearedFloors()), GetClearedFloors()) : "0";
   if (endpoint == "riftGetRankState") return UpdateWeekAndMakeResponse();
   if (endpoint == "riftCompleteRankReward") return HasUnclaimedResult() ? "1" : "0";
   if (endpoint == "riftUpdateScore")
     return MakeAddScoreResponse(ReadNumber(form, "weekNo").ToInt(), ReadNumber(form, "score"));
-  if (endpoint == "riftGetMyRank") return MakeScoreResponse(GetRankInRift(points), points);
+  if (endpoint == "riftGetMyRank") return MakeScoreResponse(EstimateRiftRank(riftPoints), riftPoints);
   if (endpoint == "riftGetRankListPage") return fmt::format("1&{}&{}", page.ToInt(), riftEntries);
   if (endpoint == "riftGetRankListCount") return "1&" + riftEntries;
-  const BigInteger floors = GetClearedFloors() + ReadNumber(form, "score");
+  const BigInteger totalFloors = GetClearedFloors() + ReadNumber(form, "score");
   if (endpoint == "updateRankScore" || endpoint == "getMyRank")
-    return MakeScoreResponse(GetRankInTower(floors), floors);
+    return MakeScoreResponse(EstimateTowerRank(totalFloors), totalFloors);
   if (endpoint == "getRankListPage") return fmt::format("1&{}&{}", page.ToInt(), towerEntries);
   if (endpoint == "getRankListCount") return "1&" + towerEntries;
   LogError("The local leaderboards have no endpoint {}", endpoint);

@@ -17,7 +17,7 @@ struct LocalLeaderboards {
 
   // These functions return the minimum score for a rank. The best rank is 1.
   static BigInteger GetRiftPointsForRank(int rank);
-  static int GetFloorsForRank(int rank);
+  static int GetMinFloorsForRank(int rank);
 };
 
 // The present week of the rift, as servers send it. `endTime` is in seconds since 1970, on the server's clock.

@@ -36,10 +36,10 @@ bool ShouldSendLog() {
 }
 
 // Sends a row for a table of the analytics server. If the server refuses the row, logs an error that contains `caller`.
-void SendRow(const char* caller, const char* table, Http::Form columns) {
+void SendLogRow(const char* callerName, const char* tableName, Http::Form columns) {
   const UserStatData& stats = UserDataManager::UserStatData;
   columns.insert(columns.end(), {{"credential", Settings::Get().Value(GameSettings::warehouseKey)},
-                                 {"table", table},
+                                 {"table", tableName},
                                  {"UserKey", NorvaneService::GetPlayerId()},
                                  {"Platform", "and"},
                                  {"Version", std::string(appVersion)},
@@ -50,8 +50,9 @@ void SendRow(const char* caller, const char* table, Http::Form columns) {
                                  {"BuyInApp", stats.buyInApp ? "True" : "False"},
                                  {"ShowRV", std::to_string(stats.showRVCount)},
                                  {"ABType", Name(UserDataManager::Mode())}});
-  SendRequest("insertRow", std::move(columns), [caller](ServerResponse response) {
-    if (response.IsValid() && !response.IsSuccess()) LogError("NorvaneBigQ {} Error {}", caller, response.GetCode());
+  SendRequest("insertRow", std::move(columns), [callerName](ServerResponse response) {
+    if (response.IsValid() && !response.IsSuccess())
+      LogError("NorvaneBigQ {} Error {}", callerName, response.GetCode());
   });
 }
 
@@ -63,7 +64,7 @@ constexpr std::pair<const char*, CurrencyType> loggedCurrencies[] = {
     {"CrystalTicket", CurrencyType::HeroTicket_Crystal}};
 
 // Returns columns with the player's level, and with the total amounts of currencies that he has spent and received.
-Http::Form MakePlayerTotalColumns() {
+Http::Form MakeLevelAndCurrencyColumns() {
   const UserStatData& stats = UserDataManager::UserStatData;
   Http::Form columns{{"Lv", std::to_string(UserDataManager::Level())}};
   for (const auto& [name, type] : loggedCurrencies) {
@@ -78,48 +79,49 @@ void NorvaneBigQ::SendEventLog(const std::string& eventName, const std::string& 
                                const std::string& param03, const std::string& param04, const std::string& param05,
                                const std::string& param06) {
   if (!ShouldSendLog()) return;
-  SendRow("SendEventLog", "Log_GameEvent",
-          {{"EventName", eventName},
-           {"Param01", param01},
-           {"Param02", param02},
-           {"Param03", param03},
-           {"Param04", param04},
-           {"Param05", param05},
-           {"Param06", param06}});
+  SendLogRow("SendEventLog", "Log_GameEvent",
+             {{"EventName", eventName},
+              {"Param01", param01},
+              {"Param02", param02},
+              {"Param03", param03},
+              {"Param04", param04},
+              {"Param05", param05},
+              {"Param06", param06}});
 }
 
 void NorvaneBigQ::SendLvUpLog() {
-  if (ShouldSendLog()) SendRow("SendLvUpLog", "Log_LevelInfo", MakePlayerTotalColumns());
+  if (ShouldSendLog()) SendLogRow("SendLvUpLog", "Log_LevelInfo", MakeLevelAndCurrencyColumns());
 }
 
 void NorvaneBigQ::SendStageLog(const std::string& stageNo, const std::string& stageType, const std::string& state) {
   if (!ShouldSendLog()) return;
-  Http::Form columns = MakePlayerTotalColumns();
+  Http::Form columns = MakeLevelAndCurrencyColumns();
   columns.insert(columns.end(), {{"StageNo", stageNo}, {"StageType", stageType}, {"State", state}});
-  SendRow("SendStageLog", "Log_StageInfo", std::move(columns));
+  SendLogRow("SendStageLog", "Log_StageInfo", std::move(columns));
 }
 
 void NorvaneBigQ::SendCrystalLog(const std::string& eventName, const BigInteger& prevAmount,
                                  const BigInteger& afterAmount) {
   if (!ShouldSendLog()) return;
-  SendRow("SendGemLog", "Log_GemEvent",
-          {{"EventName", eventName}, {"PrevAmount", prevAmount.ToString()}, {"AfterAmount", afterAmount.ToString()}});
+  SendLogRow(
+      "SendGemLog", "Log_GemEvent",
+      {{"EventName", eventName}, {"PrevAmount", prevAmount.ToString()}, {"AfterAmount", afterAmount.ToString()}});
 }
 
 void NorvaneBigQ::SendResLog(CurrencyType resType, const std::string& eventName, const BigInteger& prevAmount,
                              const BigInteger& afterAmount) {
   if (!ShouldSendLog()) return;
-  SendRow("SendResLog", "Log_ResEvent",
-          {{"ResType", Name(resType)},
-           {"EventName", eventName},
-           {"PrevAmount", prevAmount.ToString()},
-           {"AfterAmount", afterAmount.ToString()}});
+  SendLogRow("SendResLog", "Log_ResEvent",
+             {{"ResType", Name(resType)},
+              {"EventName", eventName},
+              {"PrevAmount", prevAmount.ToString()},
+              {"AfterAmount", afterAmount.ToString()}});
 }
 
 void NorvaneBigQ::SendLoginLog() {
   if (!ShouldSendLog()) return;
-  Http::Form columns = MakePlayerTotalColumns();
+  Http::Form columns = MakeLevelAndCurrencyColumns();
   for (const auto& [name, type] : loggedCurrencies)
     columns.emplace_back(name, UserDataManager::UserResourceData.GetCurrency(type).ToString());
-  SendRow("SendLoginLog", "Log_LoginInfo", std::move(columns));
+  SendLogRow("SendLoginLog", "Log_LoginInfo", std::move(columns));
 }

@@ -29,7 +29,7 @@ constexpr const char* userKeyEntry = "NorvaneUserKey";
 constexpr const char* countryEntry = "NorvaneCountry";
 constexpr std::string_view allowedCharacters = "ABCDEFGHIJKLMNPQRSTUVWXYZ123456789";
 
-uint64_t RandomNumberBelow(uint64_t limit) {
+uint64_t GetRandomNumberBelow(uint64_t limit) {
   uint64_t number = 0;
   for (const unsigned char byte : RandomBytes(sizeof number)) number = number << 8 | byte;
   return number % limit;
@@ -165,12 +165,12 @@ void NorvaneService::RequestRemoveItemComplete(int removeIndex, const std::strin
               std::move(onResponse));
 }
 
-void NorvaneService::SendLog(const std::string& log, int type) {
-  const std::string line = fmt::format("{}_aos\t{}\t{}", GetPlayerId(), log, appVersion);
+void NorvaneService::SendLog(const std::string& log, int logType) {
+  const std::string logLine = fmt::format("{}_aos\t{}\t{}", GetPlayerId(), log, appVersion);
   SendRequest("sendLog", {{"userID", GetEncodedUserKey()},
                           {"gameName", ToBase64("Hearth & Horde")},
-                          {"data", ToBase64(line)},
-                          {"type", std::to_string(type)}});
+                          {"data", ToBase64(logLine)},
+                          {"type", std::to_string(logType)}});
 }
 
 // ---- the player ----
@@ -218,10 +218,10 @@ std::string NorvaneService::GenUserKey() {
   const auto countingStart = sys_days(year(2023) / January / 1);
   const int64_t elapsedMilliseconds =
       std::max<int64_t>(0, duration_cast<milliseconds>(system_clock::now() - countingStart).count());
-  const std::string randomCode = GenAlphabetNumericCode(int64_t(RandomNumberBelow(randomCodeCount)), 5);
+  const std::string randomCode = GenAlphabetNumericCode(int64_t(GetRandomNumberBelow(randomCodeCount)), 5);
   const std::string secondsCode = GenAlphabetNumericCode(elapsedMilliseconds / 1000, 8);
   const std::string millisecondsCode = GenAlphabetNumericCode(elapsedMilliseconds % 1000, 2);
-  return fmt::format("{}_{}{}_{:05}", randomCode, secondsCode, millisecondsCode, RandomNumberBelow(100000));
+  return fmt::format("{}_{}{}_{:05}", randomCode, secondsCode, millisecondsCode, GetRandomNumberBelow(100000));
 }
 
 std::string NorvaneService::GenAlphabetNumericCode(int64_t number, int minLength) {
@@ -234,7 +234,7 @@ std::string NorvaneService::GenAlphabetNumericCode(int64_t number, int minLength
 
 std::string NorvaneService::GenUniqueCode(int length) {
   std::string code;
-  for (int i = 0; i < length; ++i) code += allowedCharacters[RandomNumberBelow(allowedCharacters.size())];
+  for (int i = 0; i < length; ++i) code += allowedCharacters[GetRandomNumberBelow(allowedCharacters.size())];
   return code;
 }
 

@@ -43,8 +43,9 @@ class NorvaneService : public SceneSingleton<NorvaneService> {
   static void RequestRewardRecvComplete(int rewardType, int rewardIndex, ResponseCallback onResponse);
   static void RequestRemoveItemComplete(int removeIndex, const std::string& removeInfo, ResponseCallback onResponse);
 
-  // Sends a line to the log of the support team. Type 1 is an error. Never send a save or a key.
-  void SendLog(const std::string& log, int type);
+  // Sends a line to the log of the support team. `type` is infoLog or errorLog. Never send a save or a key.
+  static constexpr int infoLog = 0, errorLog = 1;
+  void SendLog(const std::string& log, int logType);
 
   // ---- the player ----
   static std::string GetUserIndex();  // the player's secret key; if there is none, creates and stores a new key

@@ -48,13 +48,13 @@ void NorvaneServiceInfo::DeliverServerRewards() {
 // The confirmations are sent only after the save was uploaded. Otherwise the player could later load an older save from
 // the server, without these rewards, and the server wouldn't send them again. If the upload fails, the server offers
 // the rewards again at the next start.
-Routine NorvaneServiceInfo::SendConfirmations(Confirmations confirmations) {
+Routine NorvaneServiceInfo::SendConfirmationsAfterSaving(ConfirmationRequests confirmations) {
   const std::string playerKey = NorvaneService::GetUserIndex();
   co_await Until(UserDataManager::SaveToDisk());
-  const Future<bool> isUploaded;
-  const bool hasUploadStarted = Hooks::Get().UploadSave(isUploaded);
-  if (!hasUploadStarted) isUploaded(true);
-  if (!co_await isUploaded) co_return;
+  const Future<bool> uploadResult;
+  const bool hasUploadStarted = Hooks::Get().UploadSave(uploadResult);
+  if (!hasUploadStarted) uploadResult(true);
+  if (!co_await uploadResult) co_return;
   for (const auto& sendConfirmation : confirmations) {
     if (playerKey != NorvaneService::GetUserIndex()) co_return;
     Future<ServerResponse> response;
@@ -63,12 +63,12 @@ Routine NorvaneServiceInfo::SendConfirmations(Confirmations confirmations) {
   }
 }
 
-NorvaneServiceInfo::Confirmations NorvaneServiceInfo::MakeConfirmations(
-    const std::set<std::pair<MailRewardType, int>>& received) {
-  Confirmations confirmations;
-  for (const auto& [type, index] : received)
-    confirmations.push_back([type = int(type), index = index](auto onResponse) {
-      NorvaneService::RequestRewardRecvComplete(type, index, std::move(onResponse));
+NorvaneServiceInfo::ConfirmationRequests NorvaneServiceInfo::MakeConfirmationRequests(
+    const std::set<std::pair<MailRewardType, int>>& receivedRewards) {
+  ConfirmationRequests confirmations;
+  for (const auto& [type, rewardIndex] : receivedRewards)
+    confirmations.push_back([type = int(type), rewardIndex = rewardIndex](auto onResponse) {
+      NorvaneService::RequestRewardRecvComplete(type, rewardIndex, std::move(onResponse));
     });
   return confirmations;
 }
@@ -78,42 +78,42 @@ NorvaneServiceInfo::Confirmations NorvaneServiceInfo::MakeConfirmations(
 // because an earlier confirmation may have been lost.
 void NorvaneServiceInfo::CheckReceivedMail() {
   std::set<std::pair<MailRewardType, int>> rewardsToConfirm;
-  for (const auto& [index, item] : std::exchange(DirectRewardDictionary, {}))
-    if (Claims::ClaimServerReward(index, item)) rewardsToConfirm.emplace(MailRewardType::User, index);
+  for (const auto& [rewardIndex, reward] : std::exchange(DirectRewardDictionary, {}))
+    if (Claims::ClaimServerReward(rewardIndex, reward)) rewardsToConfirm.emplace(MailRewardType::User, rewardIndex);
   for (auto& [type, mails] : MailDictionary)
     std::erase_if(mails, [&, type = type](const auto& entry) {
-      const auto& [index, mail] = entry;
-      const bool wasReceivedBefore = IsReceived(type, index);
-      if (wasReceivedBefore) rewardsToConfirm.emplace(type, index);
-      return wasReceivedBefore || !Claims::SupportsAll(mail.RewardList);
+      const auto& [rewardIndex, mail] = entry;
+      const bool wasReceivedBefore = IsReceived(type, rewardIndex);
+      if (wasReceivedBefore) rewardsToConfirm.emplace(type, rewardIndex);
+      return wasReceivedBefore || !Claims::SupportsAllItems(mail.RewardList);
     });
-  if (!rewardsToConfirm.empty()) Start(SendConfirmations(MakeConfirmations(rewardsToConfirm)));
+  if (!rewardsToConfirm.empty()) Start(SendConfirmationsAfterSaving(MakeConfirmationRequests(rewardsToConfirm)));
 }
 
 // Executes the server's commands to remove items from the player, and confirms them.
 void NorvaneServiceInfo::CheckRemoveData() {
-  Confirmations confirmations;
+  ConfirmationRequests confirmations;
   for (const auto& [index, command] : std::exchange(RemoveDataDictionary, {}))
     if (const bool isExecuted = Removal::Execute(command); isExecuted)
       confirmations.push_back([command = command](auto onResponse) {
         const std::string removedItem = Name(command.ItemType) + ":" + std::to_string(command.Amount);
         NorvaneService::RequestRemoveItemComplete(command.Index, removedItem, std::move(onResponse));
       });
-  if (!confirmations.empty()) Start(SendConfirmations(std::move(confirmations)));
+  if (!confirmations.empty()) Start(SendConfirmationsAfterSaving(std::move(confirmations)));
 }
 
 // ---- mails ----
 
 std::vector<MailRewardInfoData> NorvaneServiceInfo::GetUnclaimedMails() {
-  std::vector<MailRewardInfoData> unclaimed;
-  if (!IsInstance()) return unclaimed;
+  std::vector<MailRewardInfoData> unclaimedMails;
+  if (!IsInstance()) return unclaimedMails;
   const int now = TimeManager::GetCurrentTime(true);
   for (const auto& [type, mails] : Instance()->MailDictionary)
-    for (const auto& [index, mail] : mails) {
+    for (const auto& [rewardIndex, mail] : mails) {
       const bool hasExpired = TimeManager::GetTimeFromDateTime(mail.EndTime) < now;
-      if (!IsReceived(type, index) && !hasExpired) unclaimed.push_back(mail);
+      if (!IsReceived(type, rewardIndex) && !hasExpired) unclaimedMails.push_back(mail);
     }
-  return unclaimed;
+  return unclaimedMails;
 }
 
 bool NorvaneServiceInfo::ReceiveRewardMail(const std::vector<MailRewardInfoData>& mails,
@@ -124,6 +124,6 @@ bool NorvaneServiceInfo::ReceiveRewardMail(const std::vector<MailRewardInfoData>
       newServerMails.emplace(mail.RewardType, mail.RewardIndex);
   if (!Claims::ClaimMails(mails, std::move(onConfirmed))) return false;
   if (newServerMails.empty() || !IsInstance()) return true;
-  Instance()->Start(Instance()->SendConfirmations(MakeConfirmations(newServerMails)));
+  Instance()->Start(Instance()->SendConfirmationsAfterSaving(MakeConfirmationRequests(newServerMails)));
   return true;
 }

@@ -60,7 +60,7 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
  private:
   void CheckReceivedMail();
   void CheckRemoveData();
-  using Confirmations = std::vector<std::function<void(std::function<void(ServerResponse)> onResponse)>>;
-  static Confirmations MakeConfirmations(const std::set<std::pair<MailRewardType, int>>& received);
-  Routine SendConfirmations(Confirmations confirmations);
+  using ConfirmationRequests = std::vector<std::function<void(std::function<void(ServerResponse)> onResponse)>>;
+  static ConfirmationRequests MakeConfirmationRequests(const std::set<std::pair<MailRewardType, int>>& received);
+  Routine SendConfirmationsAfterSaving(ConfirmationRequests confirmations);
 };

@@ -28,7 +28,9 @@ namespace {
 constexpr float listCacheSeconds = 60, ownRankCacheSeconds = 120;  // real seconds for which a response is used again
 constexpr int maxPointsPerRequest = 600'000;                       // rift points that a server accepts in one request
 constexpr StageType tower = StageType::Dungeon_InfinityTower;
-constexpr bool isSentByMail = true;  // for RiftResult::Claim
+constexpr bool isSentByMail = true;                  // for RiftResult::Claim
+constexpr int successCode = 1, weekIsOverCode = -1;  // codes of the server's responses
+constexpr int runningWeek = 1, endedWeek = 2;        // values of RiftRankState::weekState
 UserRiftData& Rift() { return UserDataManager::UserRiftData; }
 
 const bool areHooksSet = [] {
@@ -54,7 +56,7 @@ std::optional<Record> ReadRecord(std::string json) {
   return record;
 }
 
-std::optional<RiftRankState> ReadWeekAndServerTime(ServerResponse& response) {
+std::optional<RiftRankState> ReadWeekAndSyncServerTime(ServerResponse& response) {
   const DateTime serverTime = response.ReadTime();
   const std::optional<RiftWeekRecord> record = ReadRecord<RiftWeekRecord>(response.ReadText());
   if (!record || record->weekNo < 1) {
@@ -87,7 +89,7 @@ std::optional<UserProfile> ReadProfile(const std::string& encodedProfile) {
 
 // Copies the player's points and rank from the leaderboard to his save. Ignores scores of other weeks, and scores that
 // are lower than in the save.
-void ApplyRiftScore(int weekNo, const RankScore& serverScore) {
+void UpdateRiftRankFromScore(int weekNo, const RankScore& serverScore) {
   UserRiftData& rift = Rift();
   if (weekNo != rift.WeekNo || serverScore.score < rift.RiftPoint) return;
   const bool hasStillNoRank = rift.RiftRank < 0 && serverScore.rank == 0;
@@ -98,16 +100,17 @@ void ApplyRiftScore(int weekNo, const RankScore& serverScore) {
 
 // Updates the player's rank from a page of the leaderboard. If the page contains his old rank but not the player
 // himself, he was overtaken. Then he gets the first rank after this page.
-void ApplyRiftRank(int weekNo, const std::vector<UserRankInfo>& page) {
+void UpdateRiftRankFromPage(int weekNo, const std::vector<UserRankInfo>& pageEntries) {
   UserRiftData& rift = Rift();
-  if (weekNo != rift.WeekNo || page.empty()) return;
-  const auto playerEntry = std::ranges::find(page, NorvaneService::GetUserIndex(), &UserRankInfo::userID);
-  const bool isPlayerOnPage = playerEntry != page.end();
-  const bool isLastKnownRankOnPage = rift.RiftRank >= page.front().rank && rift.RiftRank <= page.back().rank;
+  if (weekNo != rift.WeekNo || pageEntries.empty()) return;
+  const auto playerEntry = std::ranges::find(pageEntries, NorvaneService::GetUserIndex(), &UserRankInfo::userID);
+  const bool isPlayerOnPage = playerEntry != pageEntries.end();
+  const bool isLastKnownRankOnPage =
+      rift.RiftRank >= pageEntries.front().rank && rift.RiftRank <= pageEntries.back().rank;
   if (isPlayerOnPage && playerEntry->score >= rift.RiftPoint)
     rift.SetRiftRankRecordFromServer(playerEntry->rank, playerEntry->score);
   const bool wasPlayerOvertaken = isLastKnownRankOnPage && !isPlayerOnPage;
-  if (wasPlayerOvertaken) rift.SetRiftRankRecordFromServer(page.back().rank + 1, rift.RiftPoint);
+  if (wasPlayerOvertaken) rift.SetRiftRankRecordFromServer(pageEntries.back().rank + 1, rift.RiftPoint);
 }
 
 // If the server has received a claim for rewards, but its response was lost, grants the rewards by mail.
@@ -124,7 +127,8 @@ void GrantClaimsReceivedByServer(const RiftRankState& week) {
 void ClaimOrSendLocalPoints(const RiftRankState& week) {
   UserRiftData& rift = Rift();
   if (rift.AlonePoint == 0 || rift.WeekNo == week.prevWeekNo) return;
-  const bool isWeekOfPointsOver = rift.WeekNo > 0 && rift.WeekNo < week.weekNo, isNewWeekRunning = week.weekState == 1;
+  const bool isWeekOfPointsOver = rift.WeekNo > 0 && rift.WeekNo < week.weekNo,
+             isNewWeekRunning = week.weekState == runningWeek;
   if (isWeekOfPointsOver)
     RiftResult::Claim(rift.WeekNo, rift.RiftRank, rift.RiftPoint, week.weekNo, isSentByMail);
   else if (isNewWeekRunning)
@@ -160,9 +164,9 @@ bool HasField(const Http::Form& form, std::string_view fieldName) {
 bool IsTowerRequest(const Http::Form& form) { return HasField(form, "rankBoard"); }
 
 // Raises the player's level in the tower to the level on the leaderboard. He may have cleared floors on another device.
-void ApplyClearedFloors(const BigInteger& floors) {
+void RaiseTowerLevel(const BigInteger& clearedFloors) {
   const int maxLevel = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
-  const int nextLevel = std::min(floors, BigInteger(maxLevel)).ToInt() + 1;
+  const int nextLevel = std::min(clearedFloors, BigInteger(maxLevel)).ToInt() + 1;
   if (nextLevel > UserDataManager::GetDungeonLv(tower)) UserDataManager::SetDungeonLv(tower, nextLevel);
 }
 }  // namespace
@@ -171,12 +175,12 @@ int RiftRankState::GetRemainTime() const { return endTime - TimeManager::GetCurr
 
 // ---- requests ----
 
-Routine RankDataManager::GetResponse(std::string name, Http::Form form, float maxCacheAge,
-                                     RankResponseCallback onResponse) {
+Routine RankDataManager::RequestWithCache(std::string name, Http::Form form, float maxCacheSeconds,
+                                          RankResponseCallback onResponse) {
   std::string key = name;
   for (const auto& [field, value] : form) key += "&" + value;
   const auto cached = responseCache_.find(key);
-  if (cached != responseCache_.end() && GetWorld().time.real - cached->second.receivedAt < maxCacheAge) {
+  if (cached != responseCache_.end() && GetWorld().time.real - cached->second.receivedAt < maxCacheSeconds) {
     const ServerResponse response = cached->second.response;
     co_await NextFrame();
     onResponse(response, false);
@@ -192,8 +196,8 @@ Routine RankDataManager::GetResponse(std::string name, Http::Form form, float ma
   co_await NextFrame();
   while (!result.HasValue() && GetWorld().time.real < timeoutAt) co_await NextFrame();
   const ServerResponse response = result.HasValue() && userData ? result.Get() : ServerResponse();
-  if (maxCacheAge == 0) responseCache_.clear();  // the request may have changed the leaderboards
-  if (maxCacheAge > 0) {
+  if (maxCacheSeconds == 0) responseCache_.clear();  // the request may have changed the leaderboards
+  if (maxCacheSeconds > 0) {
     // A failed request doesn't replace the last successful response.
     CachedResponse& cachedResponse = responseCache_[key];
     cachedResponse.receivedAt = GetWorld().time.real;
@@ -203,44 +207,46 @@ Routine RankDataManager::GetResponse(std::string name, Http::Form form, float ma
 }
 
 void RankDataManager::SendRankRequest(const std::string& endpointName, Http::Form form, RankResponseCallback onResponse,
-                                      float maxCacheAge) {
+                                      float maxCacheSeconds) {
   form.insert(form.begin(), {"userID", ToBase64(NorvaneService::GetUserIndex())});
-  Start(GetResponse(endpointName, std::move(form), maxCacheAge, std::move(onResponse)));
+  Start(RequestWithCache(endpointName, std::move(form), maxCacheSeconds, std::move(onResponse)));
 }
 
 void RankDataManager::RequestScore(const std::string& endpointName, Http::Form form,
-                                   std::function<void(RankScore)> onResponse, float maxCacheAge) {
+                                   std::function<void(RankScore)> onResponse, float maxCacheSeconds) {
   const auto onScoreResponse = [onResponse = std::move(onResponse)](ServerResponse response, bool isFromServer) {
     RankScore score{.code = response.GetCode(), .isFromServer = isFromServer};
-    if (score.code == 1) {
+    if (score.code == successCode) {
       score.rank = response.ReadInt();
       score.score = response.ReadBigInteger();
     }
     score.outcome = response.GetOutcome();
     onResponse(score.outcome == Outcome::NoResponse ? RankScore() : score);
   };
-  SendRankRequest(endpointName, std::move(form), onScoreResponse, maxCacheAge);
+  SendRankRequest(endpointName, std::move(form), onScoreResponse, maxCacheSeconds);
 }
 
 // ---- the rift's week ----
 
 void RankDataManager::RequestRiftGetWeekState(int weekNo, std::function<void(Outcome)> onResponse) {
-  if (Rift().UnsentPoint == 0) return RequestWeek(weekNo, std::move(onResponse));
-  SendRiftPoints([this, weekNo, onResponse = std::move(onResponse)](RankScore) { RequestWeek(weekNo, onResponse); });
+  if (Rift().UnsentPoint == 0) return RequestCurrentRiftWeek(weekNo, std::move(onResponse));
+  SendRiftPoints(
+      [this, weekNo, onResponse = std::move(onResponse)](RankScore) { RequestCurrentRiftWeek(weekNo, onResponse); });
 }
 
-void RankDataManager::RequestWeek(int weekNo, std::function<void(Outcome)> onResponse) {
+void RankDataManager::RequestCurrentRiftWeek(int weekNo, std::function<void(Outcome)> onResponse) {
   const auto onWeekResponse = [this, weekNo, claimCountAtRequest = claimCount_, onResponse = std::move(onResponse)](
                                   ServerResponse response, bool) {
     // The response is out of date if the player has claimed rewards since the request.
-    if (claimCount_ != claimCountAtRequest) return RequestWeek(weekNo, onResponse);
-    std::optional<RiftRankState> week = response.GetCode() == 1 ? ReadWeekAndServerTime(response) : std::nullopt;
+    if (claimCount_ != claimCountAtRequest) return RequestCurrentRiftWeek(weekNo, onResponse);
+    std::optional<RiftRankState> week =
+        response.GetCode() == successCode ? ReadWeekAndSyncServerTime(response) : std::nullopt;
     // Ignores a new week during a battle, because the battle belongs to the old week.
     const bool isInBattle = Session::Current().GameStep == GameStep::InGame;
     const bool isOtherWeek = week && week->weekNo != Rift().WeekNo;
     if (isOtherWeek && isInBattle) week.reset();
     if (week) {
-      ApplyWeek(*week);
+      ApplyRiftWeek(*week);
     } else {
       // A running week continues if the server hasn't responded. In all other cases, the game requests the week again
       // after a minute.
@@ -255,8 +261,10 @@ void RankDataManager::RequestWeek(int weekNo, std::function<void(Outcome)> onRes
   SendRankRequest("riftGetRankState", {{"weekNo", std::to_string(weekNo)}}, onWeekResponse);
 }
 
-void RankDataManager::ApplyWeek(const RiftRankState& week) {
-  const auto hasEndedWeek = [](const RiftRankState& state) { return state.prevWeekNo >= 1 || state.weekState == 2; };
+void RankDataManager::ApplyRiftWeek(const RiftRankState& week) {
+  const auto hasEndedWeek = [](const RiftRankState& state) {
+    return state.prevWeekNo >= 1 || state.weekState == endedWeek;
+  };
   const bool wasEndKnown = hasEndedWeek(currentState);
   currentState = week;
   // If this week has already ended on the game clock, the game waits a minute, and then asks the server for the new
@@ -280,16 +288,16 @@ void RankDataManager::NotifyLastDay() {
   const bool wasNotified = rift.NotifyTime;
   if (!isLastDay || wasNotified) return;
   rift.NotifyTime = true;
-  rift.Save(false);
+  rift.Save(soon);
   riftNotification.Emit(RiftNotification::TimeLeft);
 }
 
 void RankDataManager::RequestRiftCompleteRankReward(int weekNo, std::function<void(Outcome)> onResponse) {
   isClaiming_ = true;
-  Start(SendClaim(weekNo, std::move(onResponse)));
+  Start(SendRewardClaim(weekNo, std::move(onResponse)));
 }
 
-Routine RankDataManager::SendClaim(int weekNo, std::function<void(Outcome)> onResponse) {
+Routine RankDataManager::SendRewardClaim(int weekNo, std::function<void(Outcome)> onResponse) {
   const bool wasClaimedBefore = Rift().HasPendingClaim(weekNo);
   if (HasServer(Server::Rift) && currentState.prevWeekNo == weekNo) {
     Rift().AddClaim({weekNo, currentState.prevWeekRank, currentState.prevWeekScore});
@@ -326,27 +334,27 @@ void RankDataManager::RequestRiftSendScore(int weekNo, const BigInteger& score,
 }
 
 void RankDataManager::SendRiftPoints(std::function<void(RankScore)> onResponse) {
-  unsentCallbacks_.push_back(std::move(onResponse));
-  if (unsentCallbacks_.size() == 1) CheckTotalAndSendPoints();  // otherwise they are being sent already
+  scoreCallbacks_.push_back(std::move(onResponse));
+  if (scoreCallbacks_.size() == 1) SendPointsMissingOnServer();  // otherwise they are being sent already
 }
 
-void RankDataManager::CheckTotalAndSendPoints() {
+void RankDataManager::SendPointsMissingOnServer() {
   if (!HasServer(Server::Rift)) {
     Start(SendUnsentPoints());
     return;
   }
-  const auto onTotalResponse = [this](RankScore total) {
+  const auto onTotalResponse = [this](RankScore serverTotal) {
     UserRiftData& rift = Rift();
     const bool hasRank = rift.RiftRank >= 1;
-    if (!IsTotalKnown(total, hasRank)) return CallScoreCallbacks(RankScore());
+    if (!IsTotalKnown(serverTotal, hasRank)) return CallScoreCallbacks(RankScore());
     // Points that were sent earlier may have arrived, although their response was lost.
-    const bool haveSentPointsArrived = rift.SentPoint > 0 && total.score >= rift.SentFrom + rift.SentPoint;
+    const bool haveSentPointsArrived = rift.SentPoint > 0 && serverTotal.score >= rift.SentFrom + rift.SentPoint;
     if (haveSentPointsArrived) {
-      ApplyRiftScore(rift.UnsentWeekNo, total);
+      UpdateRiftRankFromScore(rift.UnsentWeekNo, serverTotal);
       rift.RemoveUnsentPoint(rift.SentPoint);
     }
-    if (rift.UnsentPoint == 0) return CallScoreCallbacks(total);
-    rift.MarkPointsAsSent(total.score);
+    if (rift.UnsentPoint == 0) return CallScoreCallbacks(serverTotal);
+    rift.MarkPointsAsSent(serverTotal.score);
     Start(SendUnsentPoints());
   };
   RequestScore("riftGetMyRank", {{"Won:", MakeWonPointsHeader()}}, onTotalResponse);
@@ -358,14 +366,14 @@ Routine RankDataManager::SendUnsentPoints() {
   const bool isLocal = !HasServer(Server::Rift);
   if (!isLocal) co_await WaitForSave();
   const auto onScoreResponse = [this, weekNo, sentPoints, isLocal](RankScore score) {
-    const bool werePointsAccepted = score.outcome == Outcome::Done, isWeekOver = score.code == -1;
-    if (werePointsAccepted) ApplyRiftScore(weekNo, score);
+    const bool werePointsAccepted = score.outcome == Outcome::Done, isWeekOver = score.code == weekIsOverCode;
+    if (werePointsAccepted) UpdateRiftRankFromScore(weekNo, score);
     if (werePointsAccepted || isWeekOver) {
       if (werePointsAccepted && isLocal && weekNo == Rift().WeekNo) Rift().AddLocalPoint(sentPoints);
       if (weekNo == Rift().UnsentWeekNo)
         werePointsAccepted ? Rift().RemoveUnsentPoint(sentPoints) : DiscardRiftPoints(sentPoints);
       const bool hasNewPoints = Rift().UnsentPoint > 0;  // a battle has ended meanwhile
-      if (hasNewPoints) return CheckTotalAndSendPoints();
+      if (hasNewPoints) return SendPointsMissingOnServer();
     }
     CallScoreCallbacks(score);
   };
@@ -379,7 +387,7 @@ void RankDataManager::DiscardRiftPoints(const BigInteger& points) {
 }
 
 void RankDataManager::CallScoreCallbacks(const RankScore& score) {
-  for (const auto& callback : std::exchange(unsentCallbacks_, {})) callback(score);
+  for (const auto& callback : std::exchange(scoreCallbacks_, {})) callback(score);
 }
 
 Routine RankDataManager::WaitForSave() {
@@ -395,7 +403,7 @@ void RankDataManager::RequestRiftGetMyRank(std::function<void(RankScore)> onResp
 void RankDataManager::RefreshRiftRank(std::function<void()> onDone) {
   if (Rift().UnsentPoint > 0) return SendRiftPoints([onDone = std::move(onDone)](const RankScore&) { onDone(); });
   RequestRiftGetMyRank([weekNo = Rift().WeekNo, onDone = std::move(onDone)](const RankScore& score) {
-    if (score.isFromServer && score.outcome == Outcome::Done) ApplyRiftScore(weekNo, score);
+    if (score.isFromServer && score.outcome == Outcome::Done) UpdateRiftRankFromScore(weekNo, score);
     onDone();
   });
 }
@@ -408,10 +416,10 @@ void RankDataManager::SendTowerFloors(std::function<void(RankScore)> onResponse)
     if (areFloorsConfirmed_ && HasServer(Server::Board)) UserDataManager::UserInfinityData.MarkFloorsAsOnServer();
     for (const auto& callback : std::exchange(floorsCallbacks_, {})) callback(score);
   };
-  const auto onTotalResponse = [this, endRequest](RankScore total) {
-    const BigInteger missingFloors = GetClearedFloors() - total.score;
+  const auto onTotalResponse = [this, endRequest](RankScore serverTotal) {
+    const BigInteger missingFloors = GetClearedFloors() - serverTotal.score;
     const bool hasRank = UserDataManager::UserInfinityData.IsOnServer;
-    if (!IsTotalKnown(total, hasRank) || missingFloors <= 0) return endRequest(total);
+    if (!IsTotalKnown(serverTotal, hasRank) || missingFloors <= 0) return endRequest(serverTotal);
     RequestRankSendScore(RankType::infinityTower, missingFloors, endRequest);
   };
   RequestScore("getMyRank", {{"rankBoard", Name(RankType::infinityTower)}}, onTotalResponse);
@@ -449,28 +457,30 @@ void RankDataManager::RequestGetMyRank(RankType rankBoard, std::function<void(Ra
 void RankDataManager::RequestUpdateUserInfo() {
   const Table_Dungeon& table = *Table_Dungeon::Instance();
   const bool hasLeaderboard = table.IsOpenDungen(tower, 1) || table.IsOpenDungen(StageType::Dungeon_Rift, 1);
-  if (hasLeaderboard && HasServer(Server::Rift) && !profileUpload_.IsRunning()) profileUpload_ = Start(UploadProfile());
+  if (hasLeaderboard && HasServer(Server::Rift) && !profileUpload_.IsRunning())
+    profileUpload_ = Start(UploadProfileWhenAllowed());
 }
 
 void RankDataManager::OnQuitting() {
-  constexpr float maxSeconds = 1;
+  constexpr float timeoutSeconds = 1;
   const bool isUploadDelayed = profileUpload_.IsRunning();
   if (isUploadDelayed)
     SendRequestAndWait("updateuserinfo",
-                       {{"userID", NorvaneService::GetEncodedUserKey()}, {"userInfo", EncodeProfile()}}, maxSeconds);
+                       {{"userID", NorvaneService::GetEncodedUserKey()}, {"userInfo", EncodeProfile()}},
+                       timeoutSeconds);
 }
 
-Routine RankDataManager::UploadProfile() {
-  const double nextUploadAt = profileUploadedAt_ + profileUploadInterval;
+Routine RankDataManager::UploadProfileWhenAllowed() {
+  const double nextUploadAt = lastProfileUploadTime_ + profileUploadIntervalSeconds;
   co_await RealSeconds(float(std::max(0.0, nextUploadAt - GetWorld().time.real)));
-  profileUploadedAt_ = GetWorld().time.real;
+  lastProfileUploadTime_ = GetWorld().time.real;
   SendRankRequest("updateuserinfo", {{"userInfo", EncodeProfile()}}, [](const ServerResponse&, bool) {});
 }
 
 // ---- lists ----
 
 // Reads the entries of a leaderboard. If the player is among them, also updates his floors and his rank in the tower.
-std::vector<UserRankInfo> RankDataManager::ReadAndApplyEntries(ServerResponse& response, bool isTower) {
+std::vector<UserRankInfo> RankDataManager::ReadEntriesAndUpdateTower(ServerResponse& response, bool isTower) {
   constexpr int maxEntries = 200;
   std::vector<UserRankInfo> entries;
   const std::string playerKey = NorvaneService::GetUserIndex();
@@ -483,7 +493,7 @@ std::vector<UserRankInfo> RankDataManager::ReadAndApplyEntries(ServerResponse& r
     const bool isPlayer = entry.userID == playerKey;
     entry.userInfo = isPlayer ? GetPlayerProfile() : ReadProfile(profile);
     if (isTower && isPlayer) {
-      ApplyClearedFloors(entry.score);
+      RaiseTowerLevel(entry.score);
       UserDataManager::UserInfinityData.SetInfinityTowerRank(entry.rank);
     }
     entries.push_back(std::move(entry));
@@ -491,14 +501,14 @@ std::vector<UserRankInfo> RankDataManager::ReadAndApplyEntries(ServerResponse& r
   return entries;
 }
 
-void RankDataManager::RequestList(const std::string& endpointName, Http::Form form,
-                                  std::function<void(RankList)> onResponse) {
+void RankDataManager::RequestRankList(const std::string& endpointName, Http::Form form,
+                                      std::function<void(RankList)> onResponse) {
   const bool isTower = IsTowerRequest(form), hasPage = HasField(form, "page");
   const auto onListResponse = [isTower, hasPage, onResponse = std::move(onResponse)](ServerResponse response,
                                                                                      bool isFromServer) {
     RankList list{.outcome = response.GetOutcome(), .isFromServer = isFromServer};
     if (hasPage) response.ReadInt();  // skips the number of the page
-    if (list.outcome == Outcome::Done) list.entries = ReadAndApplyEntries(response, isTower);
+    if (list.outcome == Outcome::Done) list.entries = ReadEntriesAndUpdateTower(response, isTower);
     onResponse(std::move(list));
   };
   SendRankRequest(endpointName, std::move(form), onListResponse, listCacheSeconds);
@@ -506,19 +516,19 @@ void RankDataManager::RequestList(const std::string& endpointName, Http::Form fo
 
 void RankDataManager::RequestRiftGetRankListPage(int page, std::function<void(RankList)> onResponse) {
   const auto onListResponse = [this, weekNo = Rift().WeekNo, onResponse = std::move(onResponse)](RankList list) {
-    if (list.isFromServer) ApplyRiftRank(weekNo, list.entries);
+    if (list.isFromServer) UpdateRiftRankFromPage(weekNo, list.entries);
     onResponse(std::move(list));
   };
-  RequestList("riftGetRankListPage", {{"page", std::to_string(page)}}, onListResponse);
+  RequestRankList("riftGetRankListPage", {{"page", std::to_string(page)}}, onListResponse);
 }
 void RankDataManager::RequestRiftGetRankListCount(int count, std::function<void(RankList)> onResponse) {
-  RequestList("riftGetRankListCount", {{"count", std::to_string(count)}}, std::move(onResponse));
+  RequestRankList("riftGetRankListCount", {{"count", std::to_string(count)}}, std::move(onResponse));
 }
 void RankDataManager::RequestGetRankListPage(RankType rankBoard, int page, std::function<void(RankList)> onResponse) {
-  RequestList("getRankListPage", {{"rankBoard", Name(rankBoard)}, {"page", std::to_string(page)}},
-              std::move(onResponse));
+  RequestRankList("getRankListPage", {{"rankBoard", Name(rankBoard)}, {"page", std::to_string(page)}},
+                  std::move(onResponse));
 }
 void RankDataManager::RequestGetRankListCount(RankType rankBoard, int count, std::function<void(RankList)> onResponse) {
-  RequestList("getRankListCount", {{"rankBoard", Name(rankBoard)}, {"count", std::to_string(count)}},
-              std::move(onResponse));
+  RequestRankList("getRankListCount", {{"rankBoard", Name(rankBoard)}, {"count", std::to_string(count)}},
+                  std::move(onResponse));
 }

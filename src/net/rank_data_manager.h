@@ -128,32 +128,32 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
     ServerResponse response;
   };
   using RankResponseCallback = std::function<void(ServerResponse response, bool isFromServer)>;
-  // Sends a request. If the last response to the same request is younger than `maxCacheAge` seconds, uses this response
-  // instead. With a `maxCacheAge` of 0, also deletes all cached responses.
-  Routine GetResponse(std::string name, Http::Form form, float maxCacheAge, RankResponseCallback onResponse);
+  // Sends a request. If the last response to the same request is younger than `maxCacheSeconds` seconds, uses this
+  // response instead. With a `maxCacheSeconds` of 0, also deletes all cached responses.
+  Routine RequestWithCache(std::string name, Http::Form form, float maxCacheSeconds, RankResponseCallback onResponse);
   void SendRankRequest(const std::string& name, Http::Form form, RankResponseCallback onResponse,
-                       float maxCacheAge = 0);
+                       float maxCacheSeconds = 0);
   void RequestScore(const std::string& name, Http::Form form, std::function<void(RankScore)> onResponse,
-                    float maxCacheAge = 0);
-  void RequestList(const std::string& name, Http::Form form, std::function<void(RankList)> onResponse);
-  void RequestWeek(int weekNo, std::function<void(Outcome)> onResponse);
-  void ApplyWeek(const RiftRankState& week);
+                    float maxCacheSeconds = 0);
+  void RequestRankList(const std::string& name, Http::Form form, std::function<void(RankList)> onResponse);
+  void RequestCurrentRiftWeek(int weekNo, std::function<void(Outcome)> onResponse);
+  void ApplyRiftWeek(const RiftRankState& week);
   void NotifyLastDay();  // shows a notification on the last day of a week, once
-  Routine SendClaim(int weekNo, std::function<void(Outcome)> onResponse);
-  void CheckTotalAndSendPoints();
+  Routine SendRewardClaim(int weekNo, std::function<void(Outcome)> onResponse);
+  void SendPointsMissingOnServer();
   Routine SendUnsentPoints();
   void CallScoreCallbacks(const RankScore& score);
-  Routine UploadProfile();
+  Routine UploadProfileWhenAllowed();
   Routine WaitForSave();  // waits until the save is written to the disk, at most as long as for a response
-  static std::vector<UserRankInfo> ReadAndApplyEntries(ServerResponse& response, bool isTower);
+  static std::vector<UserRankInfo> ReadEntriesAndUpdateTower(ServerResponse& response, bool isTower);
 
   std::map<std::string, CachedResponse> responseCache_;          // by name and fields of the request
-  std::vector<std::function<void(RankScore)>> unsentCallbacks_;  // onResponse of all unfinished SendRiftPoints calls
+  std::vector<std::function<void(RankScore)>> scoreCallbacks_;   // onResponse of all unfinished SendRiftPoints calls
   std::vector<std::function<void(RankScore)>> floorsCallbacks_;  // onResponse of all unfinished SendTowerFloors calls
   bool areFloorsConfirmed_ = false;  // whether the tower's leaderboard has all floors of the player
   int claimCount_ = 0;               // successful claims since the start
   bool isClaiming_ = false;
-  RoutineHandle profileUpload_;                        // waits until the next upload is allowed
-  double profileUploadedAt_ = -profileUploadInterval;  // real seconds
-  static constexpr double profileUploadInterval = 60;  // real seconds
+  RoutineHandle profileUpload_;                                   // waits until the next upload is allowed
+  double lastProfileUploadTime_ = -profileUploadIntervalSeconds;  // real seconds
+  static constexpr double profileUploadIntervalSeconds = 60;      // real seconds
 };

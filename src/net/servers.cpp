@@ -42,8 +42,8 @@ constexpr Endpoint endpoints[] = {
 };
 
 const Endpoint* FindEndpoint(std::string_view name) {
-  const auto* found = std::ranges::find(endpoints, name, &Endpoint::name);
-  if (found != std::end(endpoints)) return found;
+  const auto* endpoint = std::ranges::find(endpoints, name, &Endpoint::name);
+  if (endpoint != std::end(endpoints)) return endpoint;
   LogError("No server has an endpoint {}", name);
   return nullptr;
 }

@@ -8,7 +8,7 @@
 
 // An event of a video advert, such as its start or its end. The advertising network reports it to AdsManager.
 struct AdEvent {
-  enum Event { Displayed, DisplayFailed, Clicked, Rewarded, Hidden, Paid } event = Displayed;
+  enum Event { Displayed, DisplayFailed, Clicked, Rewarded, Hidden, Paid } type = Displayed;
   std::string network;  // the source of the video
   std::string unit;     // the place in the game that offers the video
   std::string format;

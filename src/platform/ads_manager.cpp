@@ -99,16 +99,17 @@ Routine AdsManager::RetryLoading(float delaySeconds) {
 
 // ---- showing videos ----
 
-void AdsManager::ShowRewardVideo(std::function<void(bool isEarned)> callback) {
+void AdsManager::ShowRewardVideo(std::function<void(bool isEarned)> onVideoEnd) {
   constexpr bool isEarned = true;
-  if (IsDevelopmentBuild()) return callback(isEarned);
-  if (UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds)) return GrantRewardAndSave(callback);
-  if (playingVideo_ || !Network::RequireConnection()) return callback(!isEarned);
+  if (IsDevelopmentBuild()) return onVideoEnd(isEarned);
+  if (UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds))
+    return GrantRewardAndSave(onVideoEnd);
+  if (playingVideo_ || !Network::RequireConnection()) return onVideoEnd(!isEarned);
   if (!IsRewardedAdReady()) {
     LoadRewardedAd();
-    return callback(!isEarned);
+    return onVideoEnd(!isEarned);
   }
-  const auto video = playingVideo_ = std::make_shared<Video>(std::move(callback));
+  const auto video = playingVideo_ = std::make_shared<Video>(std::move(onVideoEnd));
   const auto onEvent = [manager = Handle(this), video](const AdEvent& event) {
     if (manager) manager->OnAdEvent(video, event);
   };
@@ -116,15 +117,15 @@ void AdsManager::ShowRewardVideo(std::function<void(bool isEarned)> callback) {
   const bool hasAdNetwork = bool(AdNetwork::Get().show);
   if (!hasAdNetwork) return ShowOwnVideo(onEvent);
   OpenPopup("UIPopup_NormalLoading");
-  Start(EndAfterTimeout(video));
+  Start(EndVideoAfterTimeout(video));
   AdNetwork::Get().show(onEvent);
 }
 
-void AdsManager::ShowOwnVideo(std::function<void(const AdEvent&)> onEvent) {
-  onEvent({AdEvent::Displayed});
-  const std::function<void(bool isWatched)> onEnd = [onEvent = std::move(onEvent)](bool isWatched) {
-    if (isWatched) onEvent({AdEvent::Rewarded});
-    onEvent({AdEvent::Hidden});
+void AdsManager::ShowOwnVideo(std::function<void(const AdEvent&)> onAdEvent) {
+  onAdEvent({AdEvent::Displayed});
+  const std::function<void(bool isWatched)> onEnd = [onAdEvent = std::move(onAdEvent)](bool isWatched) {
+    if (isWatched) onAdEvent({AdEvent::Rewarded});
+    onAdEvent({AdEvent::Hidden});
   };
   OpenPopup("UIPopup_Advert", ownVideoSeconds, onEnd);
   if (!IsPopupOpen("UIPopup_Advert")) Start(EndOwnVideoWithoutPopup(onEnd));
@@ -137,7 +138,7 @@ Routine AdsManager::EndOwnVideoWithoutPopup(std::function<void(bool isWatched)> 
 }
 
 // Ends a video that takes too long to start or to play.
-Routine AdsManager::EndAfterTimeout(std::shared_ptr<Video> video) {
+Routine AdsManager::EndVideoAfterTimeout(std::shared_ptr<Video> video) {
   co_await RealSeconds(networkTimeout);
   const float maxPlayingSeconds = 10 * networkTimeout;
   if (video->isDisplayed) co_await RealSeconds(maxPlayingSeconds);
@@ -148,14 +149,15 @@ Routine AdsManager::EndAfterTimeout(std::shared_ptr<Video> video) {
 
 void AdsManager::OnAdEvent(const std::shared_ptr<Video>& video, const AdEvent& event) {
   constexpr bool isEarned = true;
-  switch (event.event) {
+  switch (event.type) {
     case AdEvent::Displayed: video->isDisplayed = true; return LogAdEvent("Show", event.network, event.unit);
     case AdEvent::Clicked: return LogAdEvent("Clicked", event.network, event.unit);
     case AdEvent::Paid: return SendRevenueToAnalytics(event);
     case AdEvent::Rewarded: EndVideo(video, isEarned); return LogAdEvent("RewardReceived", event.network, event.unit);
     case AdEvent::DisplayFailed:
       LogAdEvent("FailedShow", event.network, event.unit);
-      if (NorvaneService::IsInstance()) NorvaneService::Instance()->SendLog("OnRewardedAdFailedToDisplay", 0);
+      if (NorvaneService::IsInstance())
+        NorvaneService::Instance()->SendLog("OnRewardedAdFailedToDisplay", NorvaneService::infoLog);
       [[fallthrough]];
     case AdEvent::Hidden: LoadRewardedAd(); EndVideo(video, !isEarned);
   }

@@ -42,7 +42,7 @@ class AdsManager : public SceneSingleton<AdsManager> {
   };
   void ShowOwnVideo(std::function<void(const AdEvent&)> onEvent);
   Routine EndOwnVideoWithoutPopup(std::function<void(bool isWatched)> onEnd);
-  Routine EndAfterTimeout(std::shared_ptr<Video> video);
+  Routine EndVideoAfterTimeout(std::shared_ptr<Video> video);
   Routine RetryLoading(float delaySeconds);
   void OnAdEvent(const std::shared_ptr<Video>& video, const AdEvent& event);
   void EndVideo(const std::shared_ptr<Video>& video, bool isEarned);

@@ -25,7 +25,9 @@ namespace {
 constexpr const char *linkEntry = "AccountLink", *linkTypeEntry = "AccountLinkType", *deletionEntry = "AccountDeletion";
 
 void ShowTranslatedToast(const char* text) { ShowToast(Translate(text)); }
-void SendLog(const std::string& text, int type = 0) { NorvaneService::Instance()->SendLog(text, type); }
+void SendLog(const std::string& text, int logType = NorvaneService::infoLog) {
+  NorvaneService::Instance()->SendLog(text, logType);
+}
 
 SaveConflictResult ToSaveConflictResult(Outcome outcome) {
   switch (outcome) {
@@ -78,28 +80,28 @@ void PlatformLoginManager::Initialize() {
 }
 
 template <class T>
-void PlatformLoginManager::StartCheck(const RequestOverride<T>& checkOverride,
-                                      Routine (PlatformLoginManager::*check)(std::function<void(T)>),
-                                      const std::function<void(T)>& callback) {
-  if (checkOverride) return checkOverride.request(callback);
+void PlatformLoginManager::StartServerCheck(const RequestOverride<T>& checkOverride,
+                                            Routine (PlatformLoginManager::*serverCheck)(std::function<void(T)>),
+                                            const std::function<void(T)>& onResult) {
+  if (checkOverride) return checkOverride.request(onResult);
   const bool canAskServer = Network::isConnected && AreAccountsAvailable();
-  if (canAskServer) return (void)Start((this->*check)(callback));
+  if (canAskServer) return (void)Start((this->*serverCheck)(onResult));
   const T resultWithoutCheck = AreAccountsAvailable() ? T::NoResponse : T::Done;
   const auto callInNextFrame = [](std::function<void(T)> onNextFrame, T result) -> Routine {
     co_await NextFrame();
     onNextFrame(result);
   };
-  Start(callInNextFrame(callback, resultWithoutCheck));
+  Start(callInNextFrame(onResult, resultWithoutCheck));
 }
 
 void PlatformLoginManager::CheckPlatformLogin(Callback callback) {
-  StartCheck(checkLogin, &PlatformLoginManager::CheckLogin, callback);
+  StartServerCheck(checkLogin, &PlatformLoginManager::CheckLogin, callback);
 }
 void PlatformLoginManager::CheckDevice(Callback callback) {
-  StartCheck(checkDevice, &PlatformLoginManager::StartOrJoinDeviceCheck, callback);
+  StartServerCheck(checkDevice, &PlatformLoginManager::StartOrJoinDeviceCheck, callback);
 }
 void PlatformLoginManager::UpdateDevice(std::function<void(Outcome)> callback) {
-  StartCheck(updateDevice, &PlatformLoginManager::ActivateThisDevice, callback);
+  StartServerCheck(updateDevice, &PlatformLoginManager::ActivateThisDevice, callback);
 }
 
 // ---- checks at the start ----
@@ -212,13 +214,13 @@ Routine PlatformLoginManager::SwitchPlayer(std::string newPlayer, Callback callb
   callback(result);
 }
 
-Routine PlatformLoginManager::StartOrJoinDeviceCheck(Callback callback) {
+Routine PlatformLoginManager::StartOrJoinDeviceCheck(Callback onResult) {
   if (!deviceCheck_.IsRunning()) {
     deviceCheckResult_ = Future<SaveConflictResult>();
     deviceCheck_ = Start(RunDeviceCheck(deviceCheckResult_));
   }
   const Future<SaveConflictResult> checkResult = deviceCheckResult_;
-  callback(co_await checkResult);
+  onResult(co_await checkResult);
 }
 
 Routine PlatformLoginManager::RunDeviceCheck(Callback callback) {
@@ -238,7 +240,7 @@ Routine PlatformLoginManager::RunDeviceCheck(Callback callback) {
   LoadedSave serverSave = co_await loadResult;
   if (player != NorvaneService::GetUserIndex()) {  // another save was loaded during the check
     callback(SaveConflictResult::NoResponse);
-  } else if (cloud.CheckServerSave(serverSave, activeDevice.isThisDevice)) {
+  } else if (cloud.ConfirmNoNewServerSave(serverSave, activeDevice.isThisDevice)) {
     Future<Outcome> activation;
     if (activeDevice.isThisDevice)
       activation(Outcome::Done);
@@ -263,25 +265,25 @@ Routine PlatformLoginManager::RunDeviceCheck(Callback callback) {
   }
 }
 
-Routine PlatformLoginManager::ActivateThisDevice(std::function<void(Outcome)> callback) {
-  const std::string player = NorvaneService::GetEncodedUserKey();
+Routine PlatformLoginManager::ActivateThisDevice(std::function<void(Outcome)> onResponse) {
+  const std::string encodedPlayerKey = NorvaneService::GetEncodedUserKey();
   Future<ServerResponse> deviceResponse, updateResponse;
-  SendRequest("getGameEnv", {{"userID", player}}, deviceResponse);
+  SendRequest("getGameEnv", {{"userID", encodedPlayerKey}}, deviceResponse);
   ServerResponse response = co_await deviceResponse;
   const Device activeDevice(response);
   if (!activeDevice.hasResponse) {
-    callback(Outcome::NoResponse);
+    onResponse(Outcome::NoResponse);
     co_return;
   }
   SendRequest("updateGameEnv",
-              {{"userID", player},
+              {{"userID", encodedPlayerKey},
                {"platform", Device::GetPlatform()},
                {"version", appVersion},
                {"saveinfo", Device::GetKey()},
                {"Turn:", activeDevice.sequenceNumber}},
               updateResponse);
   response = co_await updateResponse;
-  callback(response.GetOutcome());
+  onResponse(response.GetOutcome());
 }
 
 // ---- choosing a save ----
@@ -484,7 +486,7 @@ Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string sequen
     Store::Get().SetText(account.playerKeyEntry, player);
     Store::Get().Flush();
   } else {
-    SendLog("RequestUpdatePlatformUserID Platform Error " + std::to_string(code), 1);
+    SendLog("RequestUpdatePlatformUserID Platform Error " + std::to_string(code), NorvaneService::errorLog);
   }
 }
 

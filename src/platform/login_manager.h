@@ -81,9 +81,9 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
  private:
   static constexpr const char* guest = "guest";
   template <class T>
-  void StartCheck(const RequestOverride<T>& checkOverride,
-                  Routine (PlatformLoginManager::*check)(std::function<void(T)>),
-                  const std::function<void(T)>& callback);
+  void StartServerCheck(const RequestOverride<T>& checkOverride,
+                        Routine (PlatformLoginManager::*check)(std::function<void(T)>),
+                        const std::function<void(T)>& callback);
   Routine CheckLogin(Callback callback);
   // Lets the player choose an account, and links the account to him.
   Routine PromptForLogin(Callback callback);

@@ -86,7 +86,7 @@ std::optional<int> GetDelaySeconds(const NotificationData& data) {
         return {};
       return UserDataManager::HeroStoneChangeTime() + config.StoneChangeTime * (changesUntilStone - 1) - now;
     }
-    case NotificationType::EnergyMail:  // scheduled by ScheduleDaily instead
+    case NotificationType::EnergyMail:  // scheduled by ScheduleDailyNotification instead
     case NotificationType::None: break;
   }
   return {};
@@ -112,7 +112,7 @@ void NotificationManager::LoadComplete() {
   if (!tappedNotification_.empty()) Analytics::LogDesignEvent("AppOpenNoti:" + tappedNotification_);
   tappedNotification_.clear();
   // The player may have changed the permission while the game was closed.
-  UpdatePermission();
+  UpdateNotificationPermission();
   SceneSingleton::LoadComplete();
 }
 
@@ -120,10 +120,10 @@ void NotificationManager::OnPaused(bool isPaused) {
   if (!Session::Current().HasLoadedScene) return;
   if (isPaused) return SetNotification();
   CancelAllNotification();
-  UpdatePermission();
+  UpdateNotificationPermission();
 }
 
-void NotificationManager::UpdatePermission() {
+void NotificationManager::UpdateNotificationPermission() {
   CheckNotificationPermissionStatus([](bool isAllowed) { UserDataManager::UserOptionData.NotiPermission = isAllowed; });
 }
 
@@ -142,16 +142,17 @@ void NotificationManager::SetNotification() {
       if (data.NotificationType == NotificationType::EnergyMail) {
         const int minuteOfDay = energyMails.front().Time / 60;
         constexpr int today = 0;
-        ScheduleDaily(data, today, minuteOfDay);
+        ScheduleDailyNotification(data, today, minuteOfDay);
       }
 
   for (const NotificationTimeData& data : notificationTimeDatas)
-    ScheduleDaily(data, data.AddDay, data.NotiHour * 60 + data.NotiMinute);
+    ScheduleDailyNotification(data, data.AddDay, data.NotiHour * 60 + data.NotiMinute);
 }
 
 // Schedules a notification at `minuteOfDay` on `data.RepeatCount` successive days. Starts one day later if the first
 // time is less than ten minutes away.
-void NotificationManager::ScheduleDaily(const NotificationRepeatData& data, int daysFromToday, int minuteOfDay) {
+void NotificationManager::ScheduleDailyNotification(const NotificationRepeatData& data, int daysFromToday,
+                                                    int minuteOfDay) {
   constexpr double minDelaySeconds = 600;
   const double now = GetLocalSeconds();
   const double startOfToday = std::floor(now / TimeManager::Day) * TimeManager::Day;
@@ -177,13 +178,14 @@ void NotificationManager::SendNotification(const NotificationData& data, double 
                                        .colour = data.IconBGColor,
                                        .time = {std::llround(showAtSeconds * 1000)}};
     if (DeviceNotifications::Get().schedule) DeviceNotifications::Get().schedule(notification);
-    const auto firstLater = std::ranges::upper_bound(scheduled_, notification.time, {}, &ScheduledNotification::time);
-    scheduled_.insert(firstLater, std::move(notification));
+    const auto firstLaterNotification =
+        std::ranges::upper_bound(scheduledNotifications_, notification.time, {}, &ScheduledNotification::time);
+    scheduledNotifications_.insert(firstLaterNotification, std::move(notification));
   }
 }
 
 void NotificationManager::CancelAllNotification() {
-  scheduled_.clear();
+  scheduledNotifications_.clear();
   if (DeviceNotifications::Get().cancelAll) DeviceNotifications::Get().cancelAll();
 }
 

@@ -48,7 +48,8 @@ class NotificationManager : public SceneSingleton<NotificationManager> {
 
   void SetNotification();  // replaces all scheduled notifications
   void CancelAllNotification();
-  const std::vector<ScheduledNotification>& GetScheduled() const { return scheduled_; }  // the earliest first
+  // The earliest notification is the first.
+  const std::vector<ScheduledNotification>& GetScheduled() const { return scheduledNotifications_; }
 
   // Asks the player for permission if necessary. Returns 1 if notifications are allowed.
   int CheckPermissionStatus();
@@ -60,9 +61,9 @@ class NotificationManager : public SceneSingleton<NotificationManager> {
   void OnPaused(bool paused) override;
 
  private:
-  void UpdatePermission();
+  void UpdateNotificationPermission();
   void SendNotification(const NotificationData& data, double delaySeconds, int repeatCount);
-  void ScheduleDaily(const NotificationRepeatData& data, int daysFromToday, int minuteOfDay);
-  std::vector<ScheduledNotification> scheduled_;
+  void ScheduleDailyNotification(const NotificationRepeatData& data, int daysFromToday, int minuteOfDay);
+  std::vector<ScheduledNotification> scheduledNotifications_;
   std::string tappedNotification_;  // the name of the notification that the player has tapped to open the game, or ""
 };

@@ -35,7 +35,7 @@ constexpr const char *deviceKeyEntry = "UniqueDeviceKey", *deviceLocationHashEnt
 constexpr size_t hashLength = 16, maxSaveHashes = 8, maxSaveBytes = 8 << 20;
 
 // Returns a text such as "2026-07-17 18:40:00".
-std::string FormatTime(int timestamp) {
+std::string FormatDateTime(int timestamp) {
   constexpr size_t lengthWithoutFraction = 19;
   std::string text = TimeManager::GetTimeToDateTime(timestamp).ToText();
   std::ranges::replace(text, 'T', ' ');
@@ -52,14 +52,14 @@ Http::Form MakeUploadForm(const std::string& saveBytes, int saveOption, const st
 
 // Returns the player's data for a snapshot. The snapshot marks rift points that this device will send, so that no other
 // device sends them too.
-std::vector<UserDataServerInfo> GetSnapshotParts() {
+std::vector<UserDataServerInfo> GetSavePartsForSnapshot() {
   UserRiftData& rift = UserDataManager::UserRiftData;
-  const bool mustMarkAsSent = rift.UnsentPoint > 0 && rift.SentPoint == 0;
-  if (mustMarkAsSent) rift.SentPoint = rift.UnsentPoint, rift.SentFrom = rift.RiftPoint;
-  std::vector<UserDataServerInfo> parts = UserDataManager::GetAllData();
+  const bool mustMarkPointsAsSent = rift.UnsentPoint > 0 && rift.SentPoint == 0;
+  if (mustMarkPointsAsSent) rift.SentPoint = rift.UnsentPoint, rift.SentFrom = rift.RiftPoint;
+  std::vector<UserDataServerInfo> saveParts = UserDataManager::GetAllData();
   const BigInteger nothingSent;
-  if (mustMarkAsSent) rift.SentPoint = nothingSent;
-  return parts;
+  if (mustMarkPointsAsSent) rift.SentPoint = nothingSent;
+  return saveParts;
 }
 
 // Returns the highest `saveCount` of all snapshots that this device has uploaded or loaded.
@@ -102,7 +102,7 @@ UserDataServer UserDataServer::DescribeLocalSave() {
   const auto getAmount = [](CurrencyType type) { return UserDataManager::UserResourceData.GetCurrency(type); };
   const int lastPlayTimeBeforeAbsence = Session::Current().LastPlayedTime;
   const int lastPlayTime = lastPlayTimeBeforeAbsence > 0 ? lastPlayTimeBeforeAbsence : UserDataManager::LastTouchTime();
-  const int timeZoneSeconds = UserDataManager::GetTimeZone({});
+  const int timeZoneSeconds = UserDataManager::GetTimeZoneOffsetSeconds({});
   return {.name = UserDataManager::Name(),
           .profileID = UserDataManager::ProfileImageID(),
           .profileFrame = UserDataManager::ProfileFrameID(),
@@ -113,13 +113,13 @@ UserDataServer UserDataServer::DescribeLocalSave() {
           .gold = getAmount(CurrencyType::Gold),
           .jewel = getAmount(CurrencyType::Gem),
           .crystal = getAmount(CurrencyType::Crystal),
-          .saveTime = FormatTime(lastPlayTime + timeZoneSeconds),
+          .saveTime = FormatDateTime(lastPlayTime + timeZoneSeconds),
           .userkey = NorvaneService::GetUserIndex()};
 }
 
 int UserDataServer::GetTimestamp() const {
   const std::optional<DateTime> time = DateTime::Parse(saveTime);
-  return time ? TimeManager::GetTimeFromDateTime(*time) - UserDataManager::GetTimeZone(dataList) : 0;
+  return time ? TimeManager::GetTimeFromDateTime(*time) - UserDataManager::GetTimeZoneOffsetSeconds(dataList) : 0;
 }
 
 struct UserDataSaveCloud::SaveSnapshot {
@@ -132,12 +132,12 @@ void UserDataSaveCloud::Initialize() {
   Hooks::Get().CheckSaveInterval = [cloud = Handle(*this)](bool isLvUp, bool force) {
     if (cloud) cloud->CheckSaveInterval(isLvUp, force);
   };
-  Hooks::Get().UploadSave = [cloud = Handle(*this)](const std::function<void(bool)>& callback) {
+  Hooks::Get().UploadSave = [cloud = Handle(*this)](const std::function<void(bool)>& onUploaded) {
     if (!cloud || !PlatformLoginManager::AreAccountsAvailable()) return false;
     if (NorvaneServiceInfo::Instance()->GameDataSaveAuto)
-      cloud->SaveToServer(forOtherDevices, [callback](Outcome outcome) { callback(outcome == Outcome::Done); });
+      cloud->SaveToServer(forOtherDevices, [onUploaded](Outcome outcome) { onUploaded(outcome == Outcome::Done); });
     else
-      callback(false);  // the server's snapshot lacks the latest changes
+      onUploaded(false);  // the server's snapshot lacks the latest changes
     return true;
   };
   Hooks::Get().OnGameLeft = [cloud = Handle(*this)] {
@@ -162,7 +162,7 @@ std::optional<UserDataSaveCloud::SaveSnapshot> UserDataSaveCloud::MakeSnapshot()
   }
   SaveSnapshot snapshot{.data = UserDataServer::DescribeLocalSave()};
   UserDataServer& data = snapshot.data;
-  data.dataList = GetSnapshotParts();
+  data.dataList = GetSavePartsForSnapshot();
   if (data.dataList.empty()) return {};
   std::string content;
   for (const UserDataServerInfo& part : data.dataList) content += part.data;
@@ -194,7 +194,7 @@ LoadedSave UserDataSaveCloud::ReadSnapshot(const std::string& bytes) const {
 std::string UserDataSaveCloud::GetLastSaveTime() { return Store::Get().GetText("DataSaveCloudTime"); }
 
 void UserDataSaveCloud::StoreSaveTimeAndLevel(const UserDataServer& snapshotData) {
-  Store::Get().SetText("DataSaveCloudTime", FormatTime(TimeManager::GetCurrentTime(false)));
+  Store::Get().SetText("DataSaveCloudTime", FormatDateTime(TimeManager::GetCurrentTime(false)));
   Store::Get().SetInt("DataSaveCloudLevel", snapshotData.lv);
   Store::Get().Flush();
 }
@@ -208,7 +208,7 @@ Routine UserDataSaveCloud::SaveEverywhere(std::function<void(Outcome)> callback)
   const std::string error = ReplaceFile(GetDataPath(snapshotFileName), snapshot->bytes);
   if (!error.empty()) {
     LogError("SaveData Error {}", error);
-    NorvaneService::Instance()->SendLog("Save GooglePlay Fail", 0);
+    NorvaneService::Instance()->SendLog("Save GooglePlay Fail", NorvaneService::infoLog);
   }
   if (!PlatformLoginManager::AreAccountsAvailable() || !NorvaneServiceInfo::Instance()->GameDataSaveServer) {
     if (error.empty()) StoreSaveTimeAndLevel(snapshot->data);
@@ -221,7 +221,7 @@ Routine UserDataSaveCloud::SaveEverywhere(std::function<void(Outcome)> callback)
   if (outcome == Outcome::Done)
     StoreSaveTimeAndLevel(snapshot->data);
   else
-    NorvaneService::Instance()->SendLog("Save Norvane Fail", 0);
+    NorvaneService::Instance()->SendLog("Save Norvane Fail", NorvaneService::infoLog);
   callback(outcome);
 }
 
@@ -312,7 +312,7 @@ Routine UserDataSaveCloud::Upload(int option, bool mustReplace, std::function<vo
     Future<LoadedSave> loadResult;
     LoadDataNorvane(player, loadResult);
     const LoadedSave serverSave = co_await loadResult;
-    CheckServerSave(serverSave, true);
+    ConfirmNoNewServerSave(serverSave, activeDevice.isThisDevice);
   }
   const bool canReplace = mustReplace
                               ? activeDevice.hasResponse
@@ -335,7 +335,8 @@ Routine UserDataSaveCloud::Upload(int option, bool mustReplace, std::function<vo
 
 // Stores the time of the upload. After a failure, CheckSaveInterval waits ten minutes before it tries again.
 void UserDataSaveCloud::OnUploaded(bool isSuccess, const SaveSnapshot& snapshot) {
-  const int secondsUntilNextUpload = isSuccess ? TimeManager::Day : 600;
+  constexpr int retryDelaySeconds = 600;
+  const int secondsUntilNextUpload = isSuccess ? TimeManager::Day : retryDelaySeconds;
   const int now = TimeManager::GetCurrentTime(false);
   Store::Get().SetInt("LastAutoSaveTime", now - TimeManager::Day + secondsUntilNextUpload);
   Store::Get().Flush();
@@ -401,7 +402,7 @@ bool UserDataSaveCloud::IsRememberedSave(const LoadedSave& loadedSave) {
   return false;
 }
 
-bool UserDataSaveCloud::CheckServerSave(const LoadedSave& serverSave, bool isActiveDevice) {
+bool UserDataSaveCloud::ConfirmNoNewServerSave(const LoadedSave& serverSave, bool isActiveDevice) {
   const bool isServerEmpty = serverSave.outcome == Outcome::Done && !serverSave.save;
   const bool isOldSnapshot = serverSave.outcome == Outcome::Done && serverSave.save && isActiveDevice &&
                              serverSave.save->saveCount <= GetRememberedSaveCount();

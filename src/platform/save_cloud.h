@@ -92,7 +92,7 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   static void RememberSave(const std::string& hash, int saveCount);
   // Returns false if the server's snapshot may contain newer progress. This device can't upload snapshots before this
   // function has returned true.
-  bool CheckServerSave(const LoadedSave& serverSave, bool isActiveDevice);
+  bool ConfirmNoNewServerSave(const LoadedSave& serverSave, bool isActiveDevice);
   bool IsServerSaveChecked() const { return isServerSaveChecked_; }
 
  protected:

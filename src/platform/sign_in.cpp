@@ -16,19 +16,19 @@ COMPONENT(GooglePlayGame)
 
 namespace {
 // Returns the account of this computer. Creates the account at the first call.
-SignInService::Account GetComputerAccount() {
-  constexpr const auto& idSetting = GameSettings::gamesServiceAccount;
+SignInService::Account GetOrCreateComputerAccount() {
+  constexpr const auto& accountIdSetting = GameSettings::gamesServiceAccount;
   constexpr size_t minIdLength = 32;
   if (!PlatformLoginManager::AreAccountsAvailable()) return {.error = "no accounts"};
   Settings& settings = Settings::Get();
-  const std::string newId = ToBase64(RandomBytes(24));
-  if (!settings.Has(idSetting.name) && !settings.Add(idSetting.name, newId))
+  const std::string newAccountId = ToBase64(RandomBytes(24));
+  if (!settings.Has(accountIdSetting.name) && !settings.Add(accountIdSetting.name, newAccountId))
     return {.error = "settings can't be written"};
-  const std::string id = settings.Value(idSetting);
-  const std::string accountName = "#" + GetSha256Hex(GetSha256Hex(id)).substr(0, 6);
-  if (id.size() >= minIdLength) return {id, accountName};
+  const std::string accountId = settings.Value(accountIdSetting);
+  const std::string accountName = "#" + GetSha256Hex(GetSha256Hex(accountId)).substr(0, 6);
+  if (accountId.size() >= minIdLength) return {accountId, accountName};
   LogError("The setting \"{}\" is not used: it must have at least {} random letters, so that nobody can guess it",
-           idSetting.name, minIdLength);
+           accountIdSetting.name, minIdLength);
   return {.error = "account too short"};
 }
 
@@ -38,12 +38,14 @@ constexpr EnumArray<LoginType, const char*> failureTexts({"GPG Login Fail", "Goo
                                                           "Sign in with Apple failed", "Facebook Login Fail"});
 }  // namespace
 
-void SignInService::SignOutAll() {
+void SignInService::ResetSignInServices() {
   signInServices = {{SignInService{LoginType::platform, "googleplayg", "PlatformConnect"},
                      SignInService{LoginType::google, "google", "GoogleConnectUserID"},
                      SignInService{LoginType::apple, "apple", "AppleConnectUserID"},
                      SignInService{LoginType::facebook, "facebook", "FacebookConnectUserID"}}};
-  signInServices[LoginType::platform].requestLogin = [](bool, const auto& callback) { callback(GetComputerAccount()); };
+  signInServices[LoginType::platform].requestLogin = [](bool, const auto& callback) {
+    callback(GetOrCreateComputerAccount());
+  };
 }
 
 std::span<SignInService> SignInService::All() { return signInServices; }
@@ -62,9 +64,11 @@ void SignInService::Login(bool isSilent, RequestOverride<bool>::Callback onEnd) 
     if (!receivedAccount.id.empty())
       account = std::move(receivedAccount);
     else if (NorvaneService::IsInstance())
-      NorvaneService::Instance()->SendLog(failureTexts[loginType] + (" " + receivedAccount.error), 0);
+      NorvaneService::Instance()->SendLog(failureTexts[loginType] + (" " + receivedAccount.error),
+                                          NorvaneService::infoLog);
     const bool isSignedIn = IsLogin();
-    TimeManager::Instance()->DelayAction(0.01f, [onEnd, isSignedIn] { onEnd(isSignedIn); });
+    constexpr float callbackDelaySeconds = 0.01f;
+    TimeManager::Instance()->DelayAction(callbackDelaySeconds, [onEnd, isSignedIn] { onEnd(isSignedIn); });
   };
   if (requestLogin)
     requestLogin(isSilent, onResponse);

@@ -36,7 +36,7 @@ class SignInService {
   static SignInService& Get(LoginType type);
   static SignInService* Find(std::string_view type);  // null if there is no service of this name
   static std::span<SignInService> All();
-  static void SignOutAll();  // signs all accounts out; called when the program starts
+  static void ResetSignInServices();  // signs all accounts out; called when the program starts
 
   // Signs the player in. `onEnd` gets true on success. If `isSilent` is true, no dialog may open.
   void Login(bool isSilent, RequestOverride<bool>::Callback onEnd);
@@ -52,7 +52,7 @@ class SignInService {
 
 class GooglePlayGame : public SceneSingleton<GooglePlayGame> {
  public:
-  void Initialize() override { SignInService::SignOutAll(); }
+  void Initialize() override { SignInService::ResetSignInServices(); }
   void Login(RequestOverride<bool>::Callback callback);
   RequestOverride<bool> login;
 };

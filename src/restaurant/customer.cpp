@@ -149,7 +149,7 @@ void CustomerController::Pay() {
   else if (!needsNoIngredient)
     Log("{} was used up before its dish was eaten", Name(ingredient));
   const bool paysTwice = rollRelicAbility(UpgradeAbilityType::OG_Customer_DoublePay);
-  const BigInteger payment = OutGameCustomerController::RollPayment(SelectedFoodID, paysTwice ? 2 : 1);
+  const BigInteger payment = OutGameCustomerController::GetRandomlyRoundedPayment(SelectedFoodID, paysTwice ? 2 : 1);
   UserDataManager::UserRestaurantData.AddTableGold(seat.Facility->facilityNo, payment);
   seat.Facility->AddTip();
   stage.Ingredient.RemovePreoccupation(ingredient);

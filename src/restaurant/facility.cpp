@@ -34,7 +34,7 @@ void FacilityObject::Initialize() {
   for (int seat = 0; seat < int(dishSprites_.size()); ++seat) SetFood(seat, CurrencyType::None);
   const bool isAlwaysBuilt = facilityType == FacilityType::StaffWait || facilityType == FacilityType::Entrance;
   if (isAlwaysBuilt) OutGameStage::Instance()->Interact.AddInteractObjects(*this);
-  UpdateSprites();
+  UpdateChildVisibility();
 }
 
 void FacilityObject::Clear() {
@@ -60,12 +60,12 @@ void FacilityObject::Upgrade() {
 
 void FacilityObject::UpdateLevel() {
   Lv = UserDataManager::UserRestaurantData.GetOpenFacilityLevel(facilityType, facilityNo);
-  UpdateSprites();
+  UpdateChildVisibility();
 }
 
 void FacilityObject::CheckArea(bool openArea) {
   OpenArea = openArea;
-  UpdateSprites();
+  UpdateChildVisibility();
 }
 
 bool FacilityObject::HasUpgrade() const {
@@ -79,7 +79,7 @@ const std::string& FacilityObject::FacilitySprite() const {
   return levelSprite ? levelSprite->picture : noPicture;
 }
 
-void FacilityObject::UpdateSprites() {
+void FacilityObject::UpdateChildVisibility() {
   const auto setChildShown = [this](std::string_view childName, bool isShown) {
     if (Object* child = Owner().Find(childName)) child->SetActive(isShown);
   };

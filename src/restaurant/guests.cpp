@@ -40,7 +40,7 @@ void OutGameCustomerController::Clear() {
 int OutGameCustomerController::PickCustomerNo() const {
   constexpr int maxTries = 10;
   int customerNo = 0;
-  for (int tries = 0; tries < maxTries; ++tries) {
+  for (int tryCount = 0; tryCount < maxTries; ++tryCount) {
     customerNo = GetRandom().Pick(stage_->customerNoList);
     const bool isTaken =
         std::ranges::any_of(customers_, [&](auto* customer) { return customer->CustomerNo == customerNo; });
@@ -84,7 +84,7 @@ std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool 
   };
   int enteringCount = rollCount(0.3f, freeSeats), leavingCount = rollCount(0.3f, freeSeats);
   const int remainingCount = freeSeats - enteringCount;
-  SellOffline();
+  SellDishesForAbsence();
   int eatingCount = rollCount(0.5f, remainingCount);
   const int waitingOrOrdering = remainingCount - eatingCount;
   const bool isSoldOut = stage_->Ingredient.GetCraftableRandomFoods() == CurrencyType::None;
@@ -123,12 +123,12 @@ void OutGameCustomerController::Update() {
   UserRestaurantData& restaurantData = UserDataManager::UserRestaurantData;
   constexpr int minAbsenceSeconds = 30;  // after a shorter time between two frames, the computer was only slow
   const bool wasPlayerAway = restaurantData.GetOfflineSeconds() > minAbsenceSeconds;
-  if (wasPlayerAway && CustomerCount() > 0) SellOffline();
+  if (wasPlayerAway && CustomerCount() > 0) SellDishesForAbsence();
   restaurantData.SetLastManageTime();
 }
 
 // Sells the dishes that guests have eaten while the player was away, and puts the gold on the tables.
-void OutGameCustomerController::SellOffline() {
+void OutGameCustomerController::SellDishesForAbsence() {
   UserScheduleManager::ActiveDailyReset();  // if a new day has begun, its quests must start before they count the sales
   UserRestaurantData& restaurantData = UserDataManager::UserRestaurantData;
   UserResourceData& resourceData = UserDataManager::UserResourceData;
@@ -178,7 +178,8 @@ void OutGameCustomerController::SellOffline() {
     for (size_t i = 0; i < tables.size(); ++i) {
       const int64_t count = dishesPerTable + (i == remainderTable ? remainder : 0);
       if (count == 0) continue;
-      const BigInteger gold = RollPayment(food, count + RoundRandomly(doublePayProbability * double(count)));
+      const BigInteger gold =
+          GetRandomlyRoundedPayment(food, count + RoundRandomly(doublePayProbability * double(count)));
       const int64_t freeCount = std::min(count, entry.freeDishes);
       entry.freeDishes -= freeCount;
       if (count > freeCount) resourceData.UseCurrency(entry.ingredient, count - freeCount, "Og_Food");
@@ -191,7 +192,7 @@ void OutGameCustomerController::SellOffline() {
   restaurantData.SetLastManageTime();
 }
 
-BigInteger OutGameCustomerController::RollPayment(CurrencyType food, int64_t dishCount) {
+BigInteger OutGameCustomerController::GetRandomlyRoundedPayment(CurrencyType food, int64_t dishCount) {
   constexpr int partsPerCoin = 1000;
   const BigInteger paymentInParts = Table_Food::Instance()->GetFoodPriceData(food, dishCount * partsPerCoin);
   const BigInteger wholeCoins = paymentInParts / partsPerCoin;

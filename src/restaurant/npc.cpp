@@ -17,6 +17,8 @@
 #include "tables/language.h"
 
 namespace {
+constexpr float noSecondsPassed = 0;
+
 UpgradeAbilityType GetSpeedAbility(const NPCController& npc) {
   return npc.AsCustomer() ? UpgradeAbilityType::OG_Customer_MoveSpeed : UpgradeAbilityType::OG_Staff_MoveSpeed;
 }
@@ -92,18 +94,18 @@ void NPCController::Sit(Vec2 seatPosition, float depth) {
   isStandingUp_ = false;
   const bool isNextToSeat = hopOffset_.Length() < 1;  // false if the restaurant opens with this guest on his seat
   remainingHopRatio_ = isNextToSeat ? 1 : 0;
-  ContinueHop(0);
+  AdvanceHop(noSecondsPassed);
   Owner().SetDepth(depth);
   SetState(NPCState::Sit);
 }
 
-void NPCController::ContinueHop(float seconds) {
-  constexpr float hopSeconds = 0.25f;
+void NPCController::AdvanceHop(float seconds) {
+  constexpr float hopSeconds = 0.25f, maxHopHeight = 0.4f;
   remainingHopRatio_ = std::max(remainingHopRatio_ - seconds / hopSeconds, 0.f);
-  const float distanceRatio =
+  const float distanceFromSeatRatio =
       isStandingUp_ ? 1 - remainingHopRatio_ : remainingHopRatio_;  // 0: on the seat; 1: next to it
-  const float hopHeight = 1.6f * distanceRatio * (1 - distanceRatio);
-  Owner().SetWorldPosition(seatPosition_ + hopOffset_ * distanceRatio + Vec2{0, hopHeight});
+  const float hopHeight = 4 * maxHopHeight * distanceFromSeatRatio * (1 - distanceFromSeatRatio);
+  Owner().SetWorldPosition(seatPosition_ + hopOffset_ * distanceFromSeatRatio + Vec2{0, hopHeight});
   const bool hasStoodUp = isStandingUp_ && remainingHopRatio_ == 0;
   if (!hasStoodUp) return;
   depthAlignment_->SetEnabled(true);
@@ -132,7 +134,7 @@ void NPCController::SetTarget(InteractObject* spot, bool mustWalk) {
   agent_->GoTo(spot->GetNPCPosition(*this));
   const bool isHopping = remainingHopRatio_ > 0;
   agent_->canMove = !isHopping;
-  if (isHopping) ContinueHop(0);
+  if (isHopping) AdvanceHop(noSecondsPassed);
   const bool carriesDish = AsStaff() && food_ != CurrencyType::None;
   SetState(carriesDish ? NPCState::Deliver : NPCState::Move);
 }
@@ -169,7 +171,7 @@ void NPCController::Frame(float seconds) {
   if (remainingSpeechSeconds_ > 0 && (remainingSpeechSeconds_ -= seconds) <= 0) speech_.clear();
   if (!IsVisible()) speech_.clear();
   if (secondsUntilTapReset_ > 0 && (secondsUntilTapReset_ -= seconds) <= 0) tapCount_ = 0;
-  if (remainingHopRatio_ > 0) ContinueHop(seconds);
+  if (remainingHopRatio_ > 0) AdvanceHop(seconds);
   if (agent_->canMove) {
     const float x = Owner().WorldPosition().x;
     const bool hasMovedSideways = std::abs(x - previousX_) > 1e-4f;

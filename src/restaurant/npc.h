@@ -82,7 +82,7 @@ class NPCController : public PoolItem {
   void SetSpeed(float bonusPercent);
   void Arrive();
   void LeaveTarget();
-  void ContinueHop(float seconds);
+  void AdvanceHop(float seconds);
   PathAgent* agent_ = nullptr;
   Animator* animator_ = nullptr;
   Figure* figure_ = nullptr;

@@ -61,7 +61,7 @@ void OutGameManager::RequestRiftWeek() const {
 }
 
 Routine OutGameManager::ShowEntryPopups() {
-  const auto canContinue = [] { return UserDataManager::CanOpenUnrequestedPopup(); };
+  const auto canContinue = [] { return UserDataManager::CanOpenAutomaticPopup(); };
   isShowingEntryPopups_ = true;
   UserHeroData& heroes = UserDataManager::UserHeroData;
   constexpr int hasSpareCards = 2, areCardsConverted = 1;

@@ -92,7 +92,8 @@ void OutGameStage::Frame(float seconds) {
     SetSpeech();
   }
   unsavedPlaySeconds_ += seconds;
-  if (unsavedPlaySeconds_ <= 1) return;
+  constexpr float maxUnsavedSeconds = 1;
+  if (unsavedPlaySeconds_ <= maxUnsavedSeconds) return;
   for (FacilityObject* table : Facility.GetOpenFacilityObject(FacilityType::Table))
     if (!table->Tip()) table->AddTip();  // during a tutorial, the gold may not have been shown yet
   UserDataManager::UserRestaurantData.AddRestaurantTime(isFast ? unsavedPlaySeconds_ * 2 : unsavedPlaySeconds_);
@@ -137,10 +138,10 @@ void OutGameStage::FitCamera(float topMenuEdge, float bottomMenuEdge) {
 
 // ---- taps ----
 
-Object* OutGameStage::FindTappedObject(std::string_view layer, Vec2 worldPosition) const {
+Object* OutGameStage::FindTappedObject(std::string_view colliderLayer, Vec2 worldPosition) const {
   Overlaps& overlaps = GetWorld().GetOverlaps();
   std::vector<Collider*> tappedColliders;
-  overlaps.FindInCircle(worldPosition, rayRadius, overlaps.GetLayerMask(layer), tappedColliders);
+  overlaps.FindInCircle(worldPosition, rayRadius, overlaps.GetLayerMask(colliderLayer), tappedColliders);
   const auto distanceTo = [&](const Collider* collider) {
     return (collider->Owner().WorldPosition() - worldPosition).Length();
   };

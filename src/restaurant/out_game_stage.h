@@ -82,11 +82,11 @@ class OutGameCustomerController {
   // Called in each frame. If the player was away, sells the dishes that guests have eaten meanwhile.
   void Update();
   // Returns how much gold guests pay for `dishCount` dishes. A price such as 2.3 is randomly rounded to 2 or 3.
-  static BigInteger RollPayment(CurrencyType food, int64_t dishCount);
+  static BigInteger GetRandomlyRoundedPayment(CurrencyType food, int64_t dishCount);
 
  private:
   int PickCustomerNo() const;
-  void SellOffline();
+  void SellDishesForAbsence();
   OutGameStage* stage_ = nullptr;
   PoolList<CustomerController> pool_;
   std::vector<CustomerController*> customers_;
@@ -159,7 +159,7 @@ class OutGameStage : public SceneSingleton<OutGameStage> {
 
  private:
   void LogMissingData() const;
-  Object* FindTappedObject(std::string_view layer, Vec2 worldPosition) const;
+  Object* FindTappedObject(std::string_view colliderLayer, Vec2 worldPosition) const;
   float secondsUntilSpeech_ = 2, unsavedPlaySeconds_ = 0, speedUp_ = 1;
   float initialCameraHalfHeight_ = 0, initialCameraY_ = 0;  // values of the template
   Subscription tapSubscription_;

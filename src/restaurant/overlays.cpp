@@ -12,9 +12,9 @@ COMPONENT(UIItem_Main_SpeechBubble)
 
 void NPCOverlay::OnCreated() { npc_ = Owner().GetInParents<NPCController>(); }
 
-Matrix NPCOverlay::GetTransform(float secondsSinceStart, float finalScale) const {
+Matrix NPCOverlay::GetTransform(float secondsSinceShown, float finalScale) const {
   constexpr float growSeconds = 0.2f;
-  const float progress = std::clamp(secondsSinceStart / growSeconds, 0.f, 1.f);
+  const float progress = std::clamp(secondsSinceShown / growSeconds, 0.f, 1.f);
   // The overlay grows from half of its size to its full size.
   const float growFactor = 0.5f + progress * (1.3f - 0.8f * progress);
   const float scale = worldUnitsPerArtUnit * finalScale * growFactor;

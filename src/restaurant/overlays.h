@@ -12,7 +12,7 @@ class NPCOverlay : public Visual {
   void OnCreated() override;
   const NPCController& GetNPC() const { return *npc_; }
   // Returns the transform for drawing the overlay's pictures. The overlay grows during the first 0.2 seconds.
-  Matrix GetTransform(float secondsSinceStart = 1, float finalScale = 1) const;
+  Matrix GetTransform(float secondsSinceShown = 1, float finalScale = 1) const;
 
  private:
   const NPCController* npc_ = nullptr;

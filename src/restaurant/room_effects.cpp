@@ -21,8 +21,8 @@ void Effect_Money_Tip::Refresh() {
   const BigInteger gold = UserDataManager::UserRestaurantData.GetTableGold(table_->facilityNo);
   const std::string amountText = Function::MoneyFormatter::GetMoneyString(gold, CurrencyType::Gold);
   moneyText->SetText(amountText);
-  const float lettersAfterFirst = float(amountText.size()) - 1;
-  if (parent) parent->SetPosition({-shiftX * lettersAfterFirst, parent->Position().y});
+  const float extraLetterCount = float(amountText.size()) - 1;
+  if (parent) parent->SetPosition({-shiftX * extraLetterCount, parent->Position().y});
 }
 
 void Effect_Money_Tip::GetMoney() {

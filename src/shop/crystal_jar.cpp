@@ -15,7 +15,8 @@ const TableShopPriceData* GetCrystalJarProduct(int step) {
 }
 
 float GetCrystalJarFillRatio() {
-  const TableShopPriceData *halfJar = GetCrystalJarProduct(1), *fullJar = GetCrystalJarProduct(2);
+  constexpr int halfJarStep = 1, fullJarStep = 2;
+  const TableShopPriceData *halfJar = GetCrystalJarProduct(halfJarStep), *fullJar = GetCrystalJarProduct(fullJarStep);
   if (!halfJar || !fullJar) return 0;
   const float crystals = UserDataManager::UserResourceData.GetCurrency(CurrencyType::CrystalJar).ToFloat();
   const float halfAmount = std::max(halfJar->Reward.ToFloat(), 1.f);
@@ -53,6 +54,6 @@ bool BuyCrystalJar(int step) {
   const bool isLastStep = step == CrystalJarSteps;
   if (isLastStep) shop.SetActiveCrystalJar(false);
   PlayerDataChanged(PlayerTopic::CrystalJar).Emit();
-  PurchaseInApp(GetInAppProduct(step));
+  AddAndDeliverPurchase(GetInAppProduct(step));
   return true;
 }

@@ -48,7 +48,7 @@ bool BuyDailyOffer(int no) {
   return true;
 }
 
-void ReplaceDailyOffers(bool byAdvert) {
+void PayAndReplaceDailyOffers(bool byAdvert) {
   if (byAdvert) {
     const auto hasAdvertsLeft = [] { return Shop().ResetCount_Ads > 0; };
     if (hasAdvertsLeft())

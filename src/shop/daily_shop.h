@@ -7,4 +7,4 @@ bool BuyDailyOffer(int no);
 
 // Replaces all six offers. The player can do this only a few times per day. If `byAdvert` is true, he watches an advert
 // instead of paying.
-void ReplaceDailyOffers(bool byAdvert);
+void PayAndReplaceDailyOffers(bool byAdvert);

@@ -16,11 +16,11 @@
 #include "tables/shop.h"
 
 namespace {
-constexpr int randomPage = 1;
+constexpr int randomHeroPage = 1;
 
 struct Reward {
   CurrencyType type;
-  int value;
+  int amount;
   bool GivesHeroCards() const { return Function::IsHeroCard(type); }
   std::vector<CharacterType> GetHeroes() const {
     if (!GivesHeroCards()) return {};
@@ -35,10 +35,11 @@ const TableExchangeData* FindRow(int page, int exchangeNo) {
 }
 const UserHeroData& HeroData() { return UserDataManager::UserHeroData; }
 
-// Returns what the player gets in an exchange, or `notOffered`. On the page with random heroes, also chooses `hero`.
+// Returns what the player gets in an exchange, or `notOffered`. On the page with random heroes, also chooses
+// `chosenHero`.
 Reward ChooseRewardAndHero(const TableExchangeData& row, CharacterType& chosenHero) {
   constexpr Reward notOffered{};
-  if (row.Page == randomPage) {
+  if (row.Page == randomHeroPage) {
     const Reward reward = GetRewards(row)[0];
     const std::vector<CharacterType> heroes = reward.GetHeroes();
     chosenHero = heroes.empty() ? CharacterType::None : GetRandom().Pick(heroes);
@@ -46,7 +47,7 @@ Reward ChooseRewardAndHero(const TableExchangeData& row, CharacterType& chosenHe
   }
   const bool wantsCurrency = chosenHero == CharacterType::None;
   for (const Reward& reward : GetRewards(row)) {
-    if (reward.value < 1) continue;
+    if (reward.amount < 1) continue;
     const bool isChosen = wantsCurrency
                               ? !reward.GivesHeroCards()
                               : Contains(reward.GetHeroes(), chosenHero) && !HeroData().IsFullyAwake(chosenHero);
@@ -64,7 +65,7 @@ int GetAffordableExchangeCount(int page, int exchangeNo) {
   return affordableCount > INT_MAX ? INT_MAX : affordableCount.ToInt();
 }
 
-std::vector<CharacterType> GetExchangeHeroes(int page, int exchangeNo) {
+std::vector<CharacterType> GetUnmaxedExchangeHeroes(int page, int exchangeNo) {
   std::vector<CharacterType> heroes;
   if (const TableExchangeData* row = FindRow(page, exchangeNo))
     for (const Reward& reward : GetRewards(*row))
@@ -76,22 +77,22 @@ std::vector<CharacterType> GetExchangeHeroes(int page, int exchangeNo) {
 bool HasOnlyMaxedHeroes(int page, int exchangeNo) {
   const TableExchangeData* row = FindRow(page, exchangeNo);
   return row && std::ranges::any_of(GetRewards(*row), &Reward::GivesHeroCards) &&
-         GetExchangeHeroes(page, exchangeNo).empty();
+         GetUnmaxedExchangeHeroes(page, exchangeNo).empty();
 }
 
 std::optional<ExchangeResult> Exchange(int page, int exchangeNo, int count, CharacterType chosenHero) {
   const TableExchangeData* row = FindRow(page, exchangeNo);
   if (!row || count < 1) return {};
-  if (page == randomPage) count = 1;
+  if (page == randomHeroPage) count = 1;
   const Reward reward = ChooseRewardAndHero(*row, chosenHero);
-  const bool isOffered = reward.value > 0;
+  const bool isOffered = reward.amount > 0;
   if (!isOffered) return {};
   const BigInteger price = BigInteger(row->PriceValue) * count;
   const bool isPaid =
       UserDataManager::UserResourceData.UseCurrency(row->PriceType, price, fmt::format("S_Exchange_{}", exchangeNo));
   if (!isPaid) return {};
 
-  ExchangeResult result{chosenHero, reward.type, BigInteger(reward.value) * count};
+  ExchangeResult result{chosenHero, reward.type, BigInteger(reward.amount) * count};
   if (chosenHero == CharacterType::None) {
     UserDataManager::UserResourceData.AddCurrency(reward.type, result.amount);
     return result;

@@ -26,7 +26,7 @@ struct ExchangeResult {
 // Returns how many times the player can pay for the exchange.
 int GetAffordableExchangeCount(int page, int exchangeNo);
 // Returns the offered heroes who can use more cards.
-std::vector<CharacterType> GetExchangeHeroes(int page, int exchangeNo);
+std::vector<CharacterType> GetUnmaxedExchangeHeroes(int page, int exchangeNo);
 // Returns true if the exchange offers heroes, but none of them can use more cards.
 bool HasOnlyMaxedHeroes(int page, int exchangeNo);
 // Makes an exchange `count` times, or returns std::nullopt if the exchange isn't possible. `chosenHero` is only needed

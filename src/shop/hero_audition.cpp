@@ -16,6 +16,8 @@
 #include "tables/character.h"
 
 namespace {
+constexpr int maxSpecialRecruits = 2, maxCardMultiplier = 3;
+
 UserShopData& Shop() { return UserDataManager::UserShopData; }
 bool IsRecruitTutorialRunning() {
   return Session::Current().CurrentTutorial == TutorialType::Tutorial_RecruitHero_Special;
@@ -25,10 +27,10 @@ bool Pay(const SpecialRecruitPrice& price, const std::string& eventName) {
   return UserDataManager::UserResourceData.UseCurrency(price.type, price.amount, eventName);
 }
 
-int RollHeroNumber(const OrderedMap<int, float>& dropRates) {
+int RollHeroNumber(const OrderedMap<int, float>& percentByHeroNumber) {
   float remainingPercent = GetRandom().Float(0, 100);
   int rolledNumber = 0;
-  for (const auto& [heroNumber, dropRatePercent] : dropRates) {
+  for (const auto& [heroNumber, dropRatePercent] : percentByHeroNumber) {
     if (dropRatePercent <= 0) continue;
     rolledNumber = heroNumber;
     remainingPercent -= dropRatePercent;
@@ -43,16 +45,15 @@ int GetSpecialRecruitCount() {
                                    [](const auto& offer) { return offer.second.IsRecruit; }));
 }
 
-const TableShopPriceData* GetSpecialRecruitRow(int cardMultiplier) {
-  constexpr int maxRecruits = 2;
+const TableShopPriceData* GetNextSpecialRecruitRow(int cardMultiplier) {
   const int nextRecruitNo = GetSpecialRecruitCount() + 1;
-  if (nextRecruitNo > maxRecruits) return nullptr;
+  if (nextRecruitNo > maxSpecialRecruits) return nullptr;
   return Table_Shop::Instance()->GetTableShopPriceData(
-      fmt::format("Hero_Special_{:02}_{:02}", nextRecruitNo, std::clamp(cardMultiplier, 1, 3)));
+      fmt::format("Hero_Special_{:02}_{:02}", nextRecruitNo, std::clamp(cardMultiplier, 1, maxCardMultiplier)));
 }
 
 std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int cardMultiplier) {
-  const TableShopPriceData* row = GetSpecialRecruitRow(cardMultiplier);
+  const TableShopPriceData* row = GetNextSpecialRecruitRow(cardMultiplier);
   if (!row) return {};
   const bool isFirst = GetSpecialRecruitCount() == 0;
   if (isFirst && IsRecruitTutorialRunning()) return SpecialRecruitPrice{row->PriceType, 0};
@@ -60,12 +61,12 @@ std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int cardMultiplier) {
   const bool hasRisingPrice = row->PriceType == CurrencyType::Gold || row->PriceType == CurrencyType::Gem;
   if (isFirst && hasRisingPrice)
     if (const auto* priceStep = Table_Shop::Instance()->GetTableGotchaSpecialGold(Shop().SpecialRecruitGoldCount))
-      return SpecialRecruitPrice{row->PriceType, priceStep->Value * std::clamp(cardMultiplier, 1, 3)};
+      return SpecialRecruitPrice{row->PriceType, priceStep->Value * std::clamp(cardMultiplier, 1, maxCardMultiplier)};
   return SpecialRecruitPrice{row->PriceType, row->Price};
 }
 
 OrderedMap<int, float> GetSpecialRecruitDropRates(int cardMultiplier) {
-  const TableShopPriceData* row = GetSpecialRecruitRow(cardMultiplier);
+  const TableShopPriceData* row = GetNextSpecialRecruitRow(cardMultiplier);
   const TableGotchaRatio* tierRates = row ? Table_Shop::Instance()->GetTableGotchaRatio(row->RewardType) : nullptr;
   OrderedMap<Tier, std::vector<int>> heroNumbersByTier;
   if (tierRates)
@@ -86,7 +87,7 @@ OrderedMap<int, float> GetSpecialRecruitDropRates(int cardMultiplier) {
 }
 
 std::optional<SpecialRecruitResult> RecruitSpecial(int cardMultiplier) {
-  cardMultiplier = std::clamp(cardMultiplier, 1, 3);
+  cardMultiplier = std::clamp(cardMultiplier, 1, maxCardMultiplier);
   const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(cardMultiplier);
   const OrderedMap<int, float> dropRates = GetSpecialRecruitDropRates(cardMultiplier);
   const bool isFirst = GetSpecialRecruitCount() == 0;
@@ -116,7 +117,7 @@ bool IsSpecialRerollFree() {
 }
 
 bool RerollSpecialRecruit() {
-  const bool areRecruitsUsedUp = GetSpecialRecruitCount() >= 2;
+  const bool areRecruitsUsedUp = GetSpecialRecruitCount() >= maxSpecialRecruits;
   if (!areRecruitsUsedUp && !Network::RequireConnection()) return false;
   if (!IsSpecialRerollFree()) {
     const TableShopPriceData* row = Table_Shop::Instance()->GetTableShopPriceData("Hero_Special_Retry");

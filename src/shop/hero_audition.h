@@ -33,7 +33,7 @@ int GetSpecialRecruitCount();  // how many heroes of the present board the playe
 
 // Returns the row of the shop's table with the price and the drop rates of the next recruit. Returns null if the player
 // has already recruited two heroes from this board.
-const TableShopPriceData* GetSpecialRecruitRow(int cardMultiplier);
+const TableShopPriceData* GetNextSpecialRecruitRow(int cardMultiplier);
 std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int cardMultiplier);  // empty if the row is null
 
 // Returns the probability of each remaining hero in percent, by the hero's number on the board.

@@ -66,13 +66,13 @@ void GrantPackages(const TableShopPackageData& package, int count) {
     const bool isOwned = ResourceData().IsObtainCurrency(type);
     if (isOwned) rewards.erase(type);
   }
-  for (auto& [type, entries] : rewards) {
-    const std::vector<BigInteger> entriesOfOnePackage = entries;
+  for (auto& [type, amountsOrIds] : rewards) {
+    const std::vector<BigInteger> amountsOrIdsOfOne = amountsOrIds;
     if (Function::HasAmount(type))
-      for (BigInteger& amount : entries) amount *= count;
+      for (BigInteger& amount : amountsOrIds) amount *= count;
     else
       for (int i = 1; i < count; ++i)
-        entries.insert(entries.end(), entriesOfOnePackage.begin(), entriesOfOnePackage.end());
+        amountsOrIds.insert(amountsOrIds.end(), amountsOrIdsOfOne.begin(), amountsOrIdsOfOne.end());
   }
   constexpr bool mustGrant = true;
   if (!rewards.empty()) UserResourceManager::SetRewardReceivedPopup(rewards, "S_Pkg_" + package.ShopID, {}, mustGrant);
@@ -90,7 +90,7 @@ bool IsInAppProduct(const std::string& shopID) {
 }
 
 // Delivers one or more pending purchases of a product. Returns false if nothing was delivered.
-bool TryDeliver(InAppProduct product) {
+bool TryDeliverPurchases(InAppProduct product) {
   const std::string& shopID = ShopTable().GetShopID(product);
   const int pendingCount = ShopData().GetInAppPurchaseCount(product);
   if (pendingCount < 1 || shopID.empty()) return false;
@@ -127,7 +127,7 @@ void InAppManager::Initialize() {
 
 // Delivers new purchases if the player is in the restaurant. Outside the restaurant, the purchases stay pending.
 void InAppManager::Frame(float) {
-  if (!mayHaveNewPurchases_ || delivery_.IsRunning()) return;
+  if (!mayHaveNewPurchases_ || deliveryRoutine_.IsRunning()) return;
   mayHaveNewPurchases_ = false;
   if (Session::Current().IsInDiner()) PurchaseEndProcess();
 }
@@ -138,8 +138,8 @@ RoutineHandle InAppManager::PurchaseEndProcess() {
     return {};
   }
   InAppManager& manager = *Instance();
-  manager.delivery_.Stop();
-  return manager.delivery_ = manager.Start(manager.DeliverPurchases());
+  manager.deliveryRoutine_.Stop();
+  return manager.deliveryRoutine_ = manager.Start(manager.DeliverPurchases());
 }
 
 Routine InAppManager::DeliverPurchases() {
@@ -151,7 +151,7 @@ Routine InAppManager::DeliverPurchases() {
     bool wasDelivered = true;
     while (wasDelivered) {
       if (!canShowReward()) co_await Until(canShowReward);
-      wasDelivered = TryDeliver(product);
+      wasDelivered = TryDeliverPurchases(product);
     }
   }
 }
@@ -161,8 +161,8 @@ int GetRemainingPurchases(const std::string& shopID) {
   const InAppProduct product = ShopTable().GetInAppProduct_ShopID(shopID);
   if (!package || product == InAppProduct::None) return 0;
   const bool isTimedOffer = package->Period > 0;
-  const int offerEnd = UserDataManager::GetShopRefillTime(shopID);
-  if (isTimedOffer && offerEnd <= TimeManager::GetCurrentTime(true)) return 0;
+  const int offerEndTime = UserDataManager::GetShopRefillTime(shopID);
+  if (isTimedOffer && offerEndTime <= TimeManager::GetCurrentTime(true)) return 0;
   const int totalRemaining = GetTotalRemainingPurchases(*package);
   const bool hasPermanentItems = !GetPermanentItems(*package).empty();
   const int remainingUntilRestock =
@@ -189,11 +189,11 @@ bool BuyPackage(const std::string& shopID) {
       needsNoCurrency || ResourceData().UseCurrency(package.PriceType, package.Price, "S_Pkg_" + shopID);
   if (!isPaid) return false;
   if (package.Refills()) UserDataManager::StartShopCooldown(shopID, package.Cooltime);
-  PurchaseInApp(ShopTable().GetInAppProduct_ShopID(shopID));
+  AddAndDeliverPurchase(ShopTable().GetInAppProduct_ShopID(shopID));
   return true;
 }
 
-void PurchaseInApp(InAppProduct product) {
+void AddAndDeliverPurchase(InAppProduct product) {
   if (IsInAppProduct(ShopTable().GetShopID(product))) UserDataManager::UserStatData.SetBuyInApp();
   constexpr int count = 1;
   constexpr bool addRefillCount = false;

@@ -22,11 +22,11 @@ class InAppManager : public SceneSingleton<InAppManager> {
 
  private:
   Routine DeliverPurchases();
-  RoutineHandle delivery_;
+  RoutineHandle deliveryRoutine_;
   bool mayHaveNewPurchases_ = false;  // whether a pending purchase may have been added since the last delivery
 };
 
 bool BuyPackage(const std::string& shopID);            // false: the player can't pay, or the package isn't available
 int GetRemainingPurchases(const std::string& shopID);  // how many times the player can buy the package now
 bool WillBeRestocked(const TableShopPackageData& package);  // whether the player can buy it again after its cooldown
-void PurchaseInApp(InAppProduct product);  // adds a pending purchase without a payment, and starts the delivery
+void AddAndDeliverPurchase(InAppProduct product);  // adds a pending purchase without a payment, and starts the delivery

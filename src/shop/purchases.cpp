@@ -61,26 +61,26 @@ std::vector<Tier> RollTiers(CurrencyType type, int count) {
   return tiers;
 }
 
-std::vector<CharacterType> RollHeroes(CurrencyType type, int count) {
+std::vector<CharacterType> RollHeroes(CurrencyType recruitType, int count) {
   constexpr CharacterType tutorialHero = CharacterType::ElectricalScientist;
   if (IsTutorialRunning(TutorialType::Tutorial_RecruitHero)) return {tutorialHero};
   std::vector<CharacterType> heroes;
-  for (const Tier tier : RollTiers(type, count)) {
+  for (const Tier tier : RollTiers(recruitType, count)) {
     const std::vector<CharacterType> candidates = Table_Character::Instance()->GetCharacterList(tier);
     if (!candidates.empty()) heroes.push_back(GetRandom().Pick(candidates));
   }
   return heroes;
 }
 
-std::vector<int> RollRelics(CurrencyType type, int count) {
+std::vector<int> RollRelics(CurrencyType boxType, int count) {
   constexpr int tutorialRelic = 210001;  // a whetstone
   if (IsTutorialRunning(TutorialType::Tutorial_CollectRelic))
     return {Table_Relic::ConvertID(tutorialRelic, Tier::Normal)};
-  const std::vector<int> relicTypes = Table_Relic::Instance()->GetRelicRealKeyList();
-  std::vector<int> relics;
-  for (const Tier tier : RollTiers(type, count))
-    if (!relicTypes.empty()) relics.push_back(Table_Relic::ConvertID(GetRandom().Pick(relicTypes), tier));
-  return relics;
+  const std::vector<int> relicRealIds = Table_Relic::Instance()->GetRelicRealKeyList();
+  std::vector<int> relicIds;
+  for (const Tier tier : RollTiers(boxType, count))
+    if (!relicRealIds.empty()) relicIds.push_back(Table_Relic::ConvertID(GetRandom().Pick(relicRealIds), tier));
+  return relicIds;
 }
 
 // ---- granting rewards ----
@@ -90,10 +90,10 @@ void UploadSave() {
   Hooks::Get().CheckSaveInterval(isLevelUp, mustUpload);
 }
 
-void GrantRelics(const TableShopPriceData& product, Purchase& purchase) {
-  for (const int id : RollRelics(product.RewardType, product.Reward.ToInt())) {
-    UserDataManager::UserRelicData.AddRelicCount(id, 1);
-    purchase.rewards[Relic].push_back(id);
+void OpenRelicBox(const TableShopPriceData& product, Purchase& purchase) {
+  for (const int relicId : RollRelics(product.RewardType, product.Reward.ToInt())) {
+    UserDataManager::UserRelicData.AddRelicCount(relicId, 1);
+    purchase.rewards[Relic].push_back(relicId);
   }
   OpenPopup("UIPopup_RelicBox", product.RewardType, purchase.rewards);
   UploadSave();
@@ -169,7 +169,7 @@ BigInteger GetBonusReward(const TableShopPriceData& product) {
 Purchase GrantProduct(const TableShopPriceData& product) {
   Purchase purchase;
   if (IsRelicBox(product.RewardType))
-    GrantRelics(product, purchase);
+    OpenRelicBox(product, purchase);
   else if (IsHeroRecruit(product.RewardType))
     GrantHeroes(product, purchase);
   else
@@ -199,7 +199,7 @@ void BuyProduct(const std::string& shopID, std::function<void(const Purchase* pu
     if (const InAppProduct inAppProduct = Table_Shop::Instance()->GetInAppProduct_ShopID(shopID);
         inAppProduct != InAppProduct::None) {
       if (product->Cooltime > 0) UserDataManager::StartShopCooldown(shopID, product->Cooltime);
-      PurchaseInApp(inAppProduct);
+      AddAndDeliverPurchase(inAppProduct);
     }
     return finish(hasNotPaid);
   }

@@ -16,15 +16,15 @@ const std::string& TranslateName(std::string_view keyPrefix, const std::string& 
 }
 
 // Reads the number of a skill step from a text such as "2" or "2.0". Returns 0 if the text isn't a number.
-int ParseStep(std::string_view text) {
-  float step = 0;
-  std::from_chars(text.data(), text.data() + text.size(), step);
-  return RoundToInt(step);
+int ParseRoundedNumber(std::string_view text) {
+  float number = 0;
+  std::from_chars(text.data(), text.data() + text.size(), number);
+  return RoundToInt(number);
 }
 
-std::string GetHeroSkillName(std::string_view heroName, std::string_view stepText) {
+std::string GetHeroSkillName(std::string_view heroName, std::string_view skillStepText) {
   const CharacterType characterType = Parse<CharacterType>(heroName).value_or(CharacterType::None);
-  const SkillData* skill = Table_Skill::Instance()->GetSkillData(characterType, ParseStep(stepText));
+  const SkillData* skill = Table_Skill::Instance()->GetSkillData(characterType, ParseRoundedNumber(skillStepText));
   return skill ? skill->Name() : "-";
 }
 
@@ -57,15 +57,15 @@ std::string GetCharacterAwakeLanguage(UpgradeAbilityType type, float value, std:
   const bool isRestaurantAbility = IsAbilityBetween(type, OG_Start, OG_End);
   const bool isBattleAbility = IsAbilityBetween(type, IG_Start, IG_End);
   if (!isSkillAbility && !isRestaurantAbility && !isBattleAbility) return "";
-  const std::string pattern = TranslateName("Awake_", Name(type));
+  const std::string textPattern = TranslateName("Awake_", Name(type));
   const std::string valueText = GetAbilityValueText(value);
-  if (isSkillAbility) return FormatText(pattern, GetHeroSkillName(target01, target02), valueText);
+  if (isSkillAbility) return FormatText(textPattern, GetHeroSkillName(target01, target02), valueText);
   if (type == OG_FoodPrice_Grade)
-    return FormatText(pattern, GetTierLanguage(Parse<Tier>(target01).value_or(Tier::Normal)), valueText);
-  if (type == IG_Star_Dmg) return FormatText(pattern, ParseStep(target01), valueText);
-  if (!IsElementBonus(type)) return FormatText(pattern, valueText);
-  const std::string elements = GetElementName(target01) + (target02.empty() ? "" : "/" + GetElementName(target02));
-  return FormatText(pattern, elements, valueText);
+    return FormatText(textPattern, GetTierLanguage(Parse<Tier>(target01).value_or(Tier::Normal)), valueText);
+  if (type == IG_Star_Dmg) return FormatText(textPattern, ParseRoundedNumber(target01), valueText);
+  if (!IsElementBonus(type)) return FormatText(textPattern, valueText);
+  const std::string elementNames = GetElementName(target01) + (target02.empty() ? "" : "/" + GetElementName(target02));
+  return FormatText(textPattern, elementNames, valueText);
 }
 
 }  // namespace Function

@@ -68,10 +68,10 @@ void Table_Character::Initialize() {
 }
 
 std::vector<CharacterType> Table_Character::GetCharacterTypeList(AttributeType attributeType) const {
-  std::vector<CharacterType> list;
+  std::vector<CharacterType> visibleHeroes;
   for (const auto& [type, hero] : heroes_)
-    if (!hero->Hide && hero->Type == attributeType) list.push_back(type);
-  return list;
+    if (!hero->Hide && hero->Type == attributeType) visibleHeroes.push_back(type);
+  return visibleHeroes;
 }
 
 std::vector<CharacterType> Table_Character::GetCharacterList(Tier heroTier) const {

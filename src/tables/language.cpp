@@ -16,7 +16,7 @@ const std::string& LanguageCommon::GetLanguage() const { return GetLanguage(Loca
 
 void Table_Language::Initialize() {
   Table::Initialize();
-  texts_.clear();
+  textsByKey_.clear();
   // If several lists contain the same key, the game uses the text from the first of these lists.
   for (std::vector<LanguageCommon>* textRows : {&Tutorial,         &UI,           &Mail,         &Noti,
                                                 &Profile,          &Currency,     &CurrencyDesc, &Chapter,
@@ -26,12 +26,12 @@ void Table_Language::Initialize() {
                                                 &FacilityName,     &FacilityDesc, &Speech,       &Quest,
                                                 &Achievement,      &Tips,         &Update})
     for (const LanguageCommon& row : *textRows)
-      if (!texts_.emplace(row.Key, &row).second) LogError("The key '{}' is duplicated.", row.Key);
+      if (!textsByKey_.emplace(row.Key, &row).second) LogError("The key '{}' is duplicated.", row.Key);
 }
 
 const LanguageCommon* Table_Language::FindText(std::string_view key) const {
-  const auto found = texts_.find(key);
-  return found == texts_.end() ? nullptr : found->second;
+  const auto found = textsByKey_.find(key);
+  return found == textsByKey_.end() ? nullptr : found->second;
 }
 
 namespace {
@@ -58,7 +58,7 @@ std::string Table_Language::GetTierLanguage(Tier tier) const {
 // ---- checks of single texts ----
 
 namespace {
-void Report(std::string_view check, std::string_view id, std::string_view text) {
+void ReportTextError(std::string_view check, std::string_view id, std::string_view text) {
   LogError("Localize Table Error - {} check - ID : {} {}", check, id, text);
 }
 
@@ -101,32 +101,32 @@ void CheckTag(std::string_view tag, std::string_view id, std::string_view text) 
   const std::string lowerCase = ToLowerCase(tag);
   const int spaceCount = Count(tag, ' '), equalsCount = Count(tag, '=');
   if (lowerCase.find("sprite") != std::string::npos) {
-    for (int i = Count(tag, IsUpper); i > 0; --i) Report("[sprite] ordinal", id, text);
-    if (spaceCount != 1) return Report("[sprite] space", id, text);
-    if (equalsCount != 1) return Report("[sprite] equal", id, text);
-    if (Count(tag, IsLower) != 11 || !tag.starts_with("sprite index")) Report("[sprite] char", id, text);
+    for (int i = Count(tag, IsUpper); i > 0; --i) ReportTextError("[sprite] ordinal", id, text);
+    if (spaceCount != 1) return ReportTextError("[sprite] space", id, text);
+    if (equalsCount != 1) return ReportTextError("[sprite] equal", id, text);
+    if (Count(tag, IsLower) != 11 || !tag.starts_with("sprite index")) ReportTextError("[sprite] char", id, text);
   } else if (lowerCase.find("size") != std::string::npos) {
-    for (int i = Count(tag, IsUpper); i > 0; --i) Report("[size] ordinal", id, text);
-    if (spaceCount) Report("[size] space", id, text);
+    for (int i = Count(tag, IsUpper); i > 0; --i) ReportTextError("[size] ordinal", id, text);
+    if (spaceCount) ReportTextError("[size] space", id, text);
     if (equalsCount == 1) {
-      if (Count(tag, IsLower) != 4 || !tag.starts_with("size")) Report("[size] char", id, text);
+      if (Count(tag, IsLower) != 4 || !tag.starts_with("size")) ReportTextError("[size] char", id, text);
     } else if (tag != "/size") {
-      Report("[size] equal", id, text);
+      ReportTextError("[size] equal", id, text);
     }
   } else if (lowerCase.find("color") != std::string::npos) {
     std::string tagWithoutCode(tag);  // without the six digits of a color code
     if (const size_t position = tagWithoutCode.find('#'); position != std::string::npos)
       tagWithoutCode.erase(position + 1, 6);
-    for (int i = Count(tagWithoutCode, IsUpper); i > 0; --i) Report("[color] ordinal", id, text);
-    if (spaceCount) Report("[color] space", id, text);
+    for (int i = Count(tagWithoutCode, IsUpper); i > 0; --i) ReportTextError("[color] ordinal", id, text);
+    if (spaceCount) ReportTextError("[color] space", id, text);
     if (equalsCount == 1) {
       const std::string value = lowerCase.substr(lowerCase.find('=') + 1);
       const bool isValid = Count(tagWithoutCode, IsLower) == 5
                                ? tag.starts_with("color")
                                : std::find(std::begin(colors), std::end(colors), value) != std::end(colors);
-      if (!isValid) Report("[color] char", id, text);
+      if (!isValid) ReportTextError("[color] char", id, text);
     } else if (tag != "/color") {
-      Report("[color] equal", id, text);
+      ReportTextError("[color] equal", id, text);
     }
   }
 }
@@ -136,20 +136,20 @@ void LanguageTableCheck::CheckString(std::string_view id, std::string_view text,
                                      const std::vector<std::string>& markersToCheck) {
   for (const std::string& marker : markersToCheck) {
     const bool isWideTilde = marker == "～", isTagStart = marker == "<", isPlaceholderStart = marker == "{";
-    if (isWideTilde && text.find(marker) != std::string_view::npos) Report("[{~}] space", id, text);
+    if (isWideTilde && text.find(marker) != std::string_view::npos) ReportTextError("[{~}] space", id, text);
     if (!isTagStart && !isPlaceholderStart) continue;
     for (const std::string_view textAfterMarker : GetTextsAfterEachMarker(text, marker)) {
-      const size_t end = textAfterMarker.find(isTagStart ? '>' : '}');
-      if (end == std::string_view::npos) return Report("[{~}] space", id, text);
-      const std::string_view tagOrPlaceholder = textAfterMarker.substr(0, end);
+      const size_t closingPosition = textAfterMarker.find(isTagStart ? '>' : '}');
+      if (closingPosition == std::string_view::npos) return ReportTextError("[{~}] space", id, text);
+      const std::string_view tagOrPlaceholder = textAfterMarker.substr(0, closingPosition);
       if (isTagStart) {
         CheckTag(tagOrPlaceholder, id, text);
         continue;
       }
       const std::string number = GetPlaceholderNumber(tagOrPlaceholder);
       const int invalidCharacterCount = Count(number, [](char c) { return c != ' ' && (c < '0' || c > '9'); });
-      for (int i = 0; i < invalidCharacterCount; ++i) Report("[{?}] space ", id, text);
-      if (Count(number, ' ')) Report("[{?}] space", id, text);
+      for (int i = 0; i < invalidCharacterCount; ++i) ReportTextError("[{?}] space ", id, text);
+      if (Count(number, ' ')) ReportTextError("[{?}] space", id, text);
     }
   }
 }
@@ -158,24 +158,24 @@ void LanguageTableCheck::FormatCheck(std::string_view ID, std::string_view text,
                                      const std::vector<std::string>& expectedNumbers) {
   std::vector<std::string> foundNumbers;
   for (const std::string_view textAfterBrace : GetTextsAfterEachMarker(text, "{")) {
-    const size_t end = textAfterBrace.find('}');
-    if (end == std::string_view::npos) return Report("[{?}] duplicate", ID, text);
-    std::string number = GetPlaceholderNumber(textAfterBrace.substr(0, end));
+    const size_t closingPosition = textAfterBrace.find('}');
+    if (closingPosition == std::string_view::npos) return ReportTextError("[{?}] duplicate", ID, text);
+    std::string number = GetPlaceholderNumber(textAfterBrace.substr(0, closingPosition));
     if (Contains(foundNumbers, number))
-      Report("[{?}] duplicate", ID, text);
+      ReportTextError("[{?}] duplicate", ID, text);
     else
       foundNumbers.push_back(std::move(number));
   }
-  if (foundNumbers.size() != expectedNumbers.size()) return Report("[{?}]", ID, text);
+  if (foundNumbers.size() != expectedNumbers.size()) return ReportTextError("[{?}]", ID, text);
   for (const std::string& expectedNumber : expectedNumbers)
-    if (!Contains(foundNumbers, expectedNumber)) Report("[{?}]", ID, text);
+    if (!Contains(foundNumbers, expectedNumber)) ReportTextError("[{?}]", ID, text);
 }
 
 void LanguageTableCheck::ShopCheck(std::string_view ID, std::string_view text) {
   for (const std::string_view colorCode : GetTextsAfterEachMarker(text, "#")) {
     const size_t digitCount = colorCode.find('>');
     const bool isValidColorCode = digitCount == 6 || digitCount == 8;
-    if (!isValidColorCode) Report("[#]", ID, text);
+    if (!isValidColorCode) ReportTextError("[#]", ID, text);
   }
 }
 
@@ -183,13 +183,13 @@ void LanguageTableCheck::SpriteIndexCheck(std::string_view ID, std::string_view 
                                           const std::vector<std::string>& expectedIndices) {
   std::vector<std::string_view> foundIndices;
   for (const std::string_view textAfterMarker : GetTextsAfterEachMarker(text, "index=")) {
-    const size_t end = textAfterMarker.find('>');
-    if (end == std::string_view::npos)
-      Report("[sprite]", ID, text);
+    const size_t indexLength = textAfterMarker.find('>');
+    if (indexLength == std::string_view::npos)
+      ReportTextError("[sprite]", ID, text);
     else
-      foundIndices.push_back(textAfterMarker.substr(0, end));
+      foundIndices.push_back(textAfterMarker.substr(0, indexLength));
   }
-  if (foundIndices.size() != expectedIndices.size()) Report("[sprite]", ID, text);
+  if (foundIndices.size() != expectedIndices.size()) ReportTextError("[sprite]", ID, text);
   for (const std::string& expectedIndex : expectedIndices)
-    if (!Contains(foundIndices, expectedIndex)) Report("[sprite]", ID, text);
+    if (!Contains(foundIndices, expectedIndex)) ReportTextError("[sprite]", ID, text);
 }

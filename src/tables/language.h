@@ -40,7 +40,7 @@ class Table_Language : public Table<Table_Language> {
 
  private:
   const LanguageCommon* FindText(std::string_view key) const;
-  std::unordered_map<std::string_view, const LanguageCommon*> texts_;
+  std::unordered_map<std::string_view, const LanguageCommon*> textsByKey_;
 };
 
 // Returns the text in the player's language, or "-" if the key is unknown.

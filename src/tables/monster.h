@@ -60,6 +60,7 @@ class Table_Monster : public Table<Table_Monster> {
 
  private:
   OrderedMap<int, OrderedMap<int, Set>> monstersByStage_;
-  OrderedMap<MonsterRole, OrderedMap<MonsterType, int>> firstStageLevels_;  // the lowest stage level with this monster
-  OrderedMap<MonsterType, CurrencyType> drops_;
+  // The lowest stage level with each monster.
+  OrderedMap<MonsterRole, OrderedMap<MonsterType, int>> firstStageLevelsByRole_;
+  OrderedMap<MonsterType, CurrencyType> dropItemsByMonster_;
 };

@@ -12,7 +12,7 @@ void Table_Profile::Initialize() {
   IndexRows(pictures_, ProfileData, &TableProfileData::ProfileID,
             [&](auto& row) { DebugErrorLog("Table Profile Error : " + row.ProfileID); });
   IndexDecorations(frames_, Frame, "Frame");
-  IndexDecorations(names_, Name, "Name");
+  IndexDecorations(nameEffects_, Name, "Name");
 }
 
 void Table_Profile::IndexDecorations(Decorations& decorations, const std::vector<TableProfileDecorateData>& rows,

@@ -36,13 +36,15 @@ class Table_Profile : public Table<Table_Profile> {
   }
   std::vector<std::string> GetProfileFrameKeyList() const { return GetIds(frames_.byID); }
   const TableProfileDecorateData* GetTableProfileNameData(std::string_view profileID) const {
-    return FindRow(names_.byID, profileID);
+    return FindRow(nameEffects_.byID, profileID);
   }
-  const TableProfileDecorateData* GetTableProfileNameData(int index) const { return FindRow(names_.byIndex, index); }
+  const TableProfileDecorateData* GetTableProfileNameData(int index) const {
+    return FindRow(nameEffects_.byIndex, index);
+  }
   const std::vector<std::string>& GetProfileNameKeyList(ProfileConditionType type) const {
-    return names_.GetIdsWithCondition(type);
+    return nameEffects_.GetIdsWithCondition(type);
   }
-  std::vector<std::string> GetProfileNameKeyList() const { return GetIds(names_.byID); }
+  std::vector<std::string> GetProfileNameKeyList() const { return GetIds(nameEffects_.byID); }
 
  private:
   struct Decorations {
@@ -59,7 +61,7 @@ class Table_Profile : public Table<Table_Profile> {
     return ids;
   }
   RowMap<std::string_view, TableProfileData> pictures_;
-  Decorations frames_, names_;
+  Decorations frames_, nameEffects_;
 };
 
 struct TableTipData {

@@ -23,10 +23,10 @@ void TableAchievementData::Initialize() {
                                   {RewardType04, RewardCount04}});
 }
 
-void Table_Achievement::Load(QuestType questType, std::vector<TableAchievementData>& rows) {
-  auto& categoriesByNo = achievements_[questType];
+void Table_Achievement::IndexAchievements(QuestType questType, std::vector<TableAchievementData>& rows) {
+  auto& categoriesByQuestNo = achievements_[questType];
   for (TableAchievementData& row : rows) {
-    if (!categoriesByNo[row.No][row.AchieveCategory].TryAdd(row.Step, &row))
+    if (!categoriesByQuestNo[row.No][row.AchieveCategory].TryAdd(row.Step, &row))
       LogManager::DebugLogError(
           fmt::format("Table Quest Error : {}_{}_{}_{}", Name(questType), row.No, Name(row.AchieveCategory), row.Step));
     row.Initialize();
@@ -36,9 +36,9 @@ void Table_Achievement::Load(QuestType questType, std::vector<TableAchievementDa
 void Table_Achievement::Initialize() {
   Table::Initialize();
   achievements_.clear();
-  Load(QuestType::Common, Common);
-  Load(QuestType::Chapter, Chapter);
-  Load(QuestType::Stage, Stage);
+  IndexAchievements(QuestType::Common, Common);
+  IndexAchievements(QuestType::Chapter, Chapter);
+  IndexAchievements(QuestType::Stage, Stage);
   chapterRewards_.clear();
   for (TableChapterRewardData& row : ChapterReward) {
     chapterRewards_[row.No].TryAdd(row.Step, &row);
@@ -55,8 +55,8 @@ std::vector<int> Table_Achievement::GetAchievementNoList(QuestType questType) co
 }
 
 std::vector<UserEventType> Table_Achievement::GetAchievementCategoryList(QuestType questType, int no) const {
-  const auto* categoriesByNo = achievements_.Find(questType);
-  const Categories* categories = categoriesByNo ? categoriesByNo->Find(no) : nullptr;
+  const auto* categoriesByQuestNo = achievements_.Find(questType);
+  const Categories* categories = categoriesByQuestNo ? categoriesByQuestNo->Find(no) : nullptr;
   return categories ? categories->Keys() : std::vector<UserEventType>();
 }
 
@@ -73,8 +73,8 @@ int Table_Achievement::GetAchievementCount(QuestType questType, int no) const {
 }
 
 int Table_Achievement::GetAchievementCount(QuestType questType, int no, UserEventType category) const {
-  const auto* categoriesByNo = achievements_.Find(questType);
-  const Categories* categories = categoriesByNo ? categoriesByNo->Find(no) : nullptr;
+  const auto* categoriesByQuestNo = achievements_.Find(questType);
+  const Categories* categories = categoriesByQuestNo ? categoriesByQuestNo->Find(no) : nullptr;
   const Steps* steps = categories ? categories->Find(category) : nullptr;
   return steps ? int(steps->size()) : 0;
 }

@@ -54,7 +54,7 @@ class Table_Achievement : public Table<Table_Achievement> {
  private:
   using Steps = RowMap<int, TableAchievementData>;
   using Categories = OrderedMap<UserEventType, Steps>;
-  void Load(QuestType questType, std::vector<TableAchievementData>& rows);
+  void IndexAchievements(QuestType questType, std::vector<TableAchievementData>& rows);
   OrderedMap<QuestType, OrderedMap<int, Categories>> achievements_;
   OrderedMap<int, RowMap<int, TableChapterRewardData>> chapterRewards_;
 };

@@ -83,9 +83,9 @@ std::vector<int> Table_Relic::GetRelicRealKeyList(Tier tier) const {
   return idsInTier;
 }
 
-int Table_Relic::GetRelicLevel(Tier tier, int lv, float totalExp, float& remainExp) const {
+int Table_Relic::GetRelicLevel(Tier tier, int startLevel, float totalExp, float& remainExp) const {
   remainExp = totalExp;
-  for (int reachedLevel = lv;; ++reachedLevel) {
+  for (int reachedLevel = startLevel;; ++reachedLevel) {
     const TableRelicUpgradeData* row = GetRelicUpgradeData(tier, reachedLevel);
     const bool reachesNextLevel = row && !IsRelicMaxLevel(tier, reachedLevel) && totalExp >= row->Exp;
     if (!reachesNextLevel) return reachedLevel;
@@ -104,8 +104,8 @@ float Table_Relic::GetRelicExpFillAmount(Tier tier, int lv, float exp) const {
 
 int Table_Relic::GetRelicMaxLevel(Tier tier) const {
   int maxLevel = 0;
-  if (const auto* levels = upgrades_.Find(tier))
-    for (const int level : levels->Keys()) maxLevel = std::max(maxLevel, level);
+  if (const auto* upgradesByLevel = upgrades_.Find(tier))
+    for (const int level : upgradesByLevel->Keys()) maxLevel = std::max(maxLevel, level);
   return maxLevel;
 }
 

@@ -42,15 +42,15 @@ void Table_EarningGold::IndexByStageLevel(RowMap<int, TableEarningGoldData>& row
 
 void Table_EarningGold::Initialize() {
   Table::Initialize();
-  IndexByStageLevel(offline_, OfflineEarning_Gold, MaxOfflineEarningLevel, "OfflineEarning");
-  IndexByStageLevel(battle_, InGameBattle_Gold, MaxBattleEarningLevel, "InGameBattle");
+  IndexByStageLevel(offlineGoldRows_, OfflineEarning_Gold, MaxOfflineEarningLevel, "OfflineEarning");
+  IndexByStageLevel(battleGoldRows_, InGameBattle_Gold, MaxBattleEarningLevel, "InGameBattle");
 }
 
 const TableEarningGoldData* Table_EarningGold::GetOfflineEarningGoldData(int level) const {
-  return FindRow(offline_, std::min(std::max(level, 1), MaxOfflineEarningLevel));
+  return FindRow(offlineGoldRows_, std::min(std::max(level, 1), MaxOfflineEarningLevel));
 }
 const TableEarningGoldData* Table_EarningGold::GetBattleEarningGoldData(int level) const {
-  return FindRow(battle_, std::min(std::max(level, 1), MaxBattleEarningLevel));
+  return FindRow(battleGoldRows_, std::min(std::max(level, 1), MaxBattleEarningLevel));
 }
 const TableEarningGoldData* Table_EarningGold::GetBattleEarningGoldData(int chapter, int stage) const {
   return GetBattleEarningGoldData(Function::GetStageLevel(chapter, stage));
@@ -128,9 +128,9 @@ void Table_Restaurant::Initialize() {
 int Table_Restaurant::GetFacilityMaxLevel(int chapter, FacilityType facilityType, int facilityNo) const {
   const auto* facilitiesByType = facilities_.Find(chapter);
   const auto* facilitiesByNumber = facilitiesByType ? facilitiesByType->Find(facilityType) : nullptr;
-  const auto* levels = facilitiesByNumber ? facilitiesByNumber->Find(facilityNo) : nullptr;
+  const auto* rowsByLevel = facilitiesByNumber ? facilitiesByNumber->Find(facilityNo) : nullptr;
   int maxLevel = 0;
-  if (levels)
-    for (const int level : levels->Keys()) maxLevel = std::max(maxLevel, level);
+  if (rowsByLevel)
+    for (const int level : rowsByLevel->Keys()) maxLevel = std::max(maxLevel, level);
   return maxLevel;
 }

@@ -30,7 +30,7 @@ class Table_EarningGold : public Table<Table_EarningGold> {
  private:
   void IndexByStageLevel(RowMap<int, TableEarningGoldData>& map, std::vector<TableEarningGoldData>& rows, int& maxLevel,
                          std::string_view listName);
-  RowMap<int, TableEarningGoldData> offline_, battle_;
+  RowMap<int, TableEarningGoldData> offlineGoldRows_, battleGoldRows_;
 };
 
 struct TableFoodData {

@@ -109,11 +109,11 @@ void Table_Shop::Initialize() {
   const auto report = [this](std::string_view format, const auto&... values) {
     DebugErrorLog("Table Shop Error : " + fmt::format(fmt::runtime(format), values...));
   };
-  productIds_.clear();
+  keyRowsByProduct_.clear();
   keysByShopId_.clear();
   keysByProductId_.clear();
   for (const TableShopKeyData& row : ShopKeyData) {
-    productIds_.TryAdd(row.Key, &row);
+    keyRowsByProduct_.TryAdd(row.Key, &row);
     keysByShopId_.TryAdd(row.ShopID, &row);
     keysByProductId_.TryAdd(row.AOSKey, &row);
     keysByProductId_.TryAdd(row.iOSKey, &row);
@@ -135,7 +135,7 @@ void Table_Shop::Initialize() {
   for (TableShopPriceData& row : ShopPriceData) {
     row.Price = ReadPrice(row.PriceType, row.PriceValue);
     row.Reward = ParseAmount(row.RewardValue);
-    if (Function::IsGrantedOneByOne(row.RewardType)) row.Reward = LimitCount(row.Reward, Name(row.RewardType));
+    if (Function::IsGrantedOneByOne(row.RewardType)) row.Reward = LimitGrantedCount(row.Reward, Name(row.RewardType));
   }
 
   const auto indexLevels = [&](auto& map, auto& rows, int& maxLevel, auto getLevel, std::string_view format) {
@@ -158,12 +158,12 @@ void Table_Shop::Initialize() {
 
 const std::string& Table_Shop::GetShopID(InAppProduct inAppProduct) const {
   static const std::string noId;
-  const TableShopKeyData* row = FindRow(productIds_, inAppProduct);
+  const TableShopKeyData* row = FindRow(keyRowsByProduct_, inAppProduct);
   return row ? row->ShopID : noId;
 }
 const std::string& Table_Shop::GetProductID(InAppProduct inAppProduct) const {
   static const std::string noId;
-  const TableShopKeyData* row = FindRow(productIds_, inAppProduct);
+  const TableShopKeyData* row = FindRow(keyRowsByProduct_, inAppProduct);
   return row ? row->AOSKey : noId;
 }
 InAppProduct Table_Shop::GetInAppProduct_ShopID(std::string_view shopID) const {

@@ -194,7 +194,7 @@ class Table_Shop : public Table<Table_Shop> {
   int MaxSpecialGotchaGoldCount = 0, MaxSpecialGotchaRatioLevel = 0, MaxSpecialGotchaCardCountLevel = 0;
 
  private:
-  RowMap<InAppProduct, TableShopKeyData> productIds_;
+  RowMap<InAppProduct, TableShopKeyData> keyRowsByProduct_;
   RowMap<std::string_view, TableShopKeyData> keysByShopId_, keysByProductId_;
   RowMap<std::string_view, TableShopPackageData> packages_;
   RowMap<std::string_view, TableShopPriceData> prices_;

@@ -64,8 +64,8 @@ void Table_Skill::Initialize() {
     if (!skills_[row.CharacterType].TryAdd(row.Step, &row))
       DebugErrorLog(fmt::format("Table Skill Error : {}", Name(row.CharacterType)));
   IndexRows(
-      passives_, PassiveSkillData, [](auto& row) { return row.GetPassiveSkillType(); },
+      passiveSkills_, PassiveSkillData, [](auto& row) { return row.GetPassiveSkillType(); },
       [&](auto& row) { DebugErrorLog(fmt::format("Table Skill Error : {} is repeated", row.SkillName)); });
-  IndexRows(boxes_, HiddenBox, &HiddenBoxData::ID,
+  IndexRows(hiddenBoxes_, HiddenBox, &HiddenBoxData::ID,
             [&](auto& row) { DebugErrorLog(fmt::format("Table Skill Error : box {} is repeated", row.ID)); });
 }

@@ -65,12 +65,12 @@ class Table_Skill : public Table<Table_Skill> {
   }
   // Returns the finisher: a skill that a legendary hero can use once in a battle. Returns null for other heroes.
   const ::SkillData* GetFinisher(CharacterType characterType) const;
-  const ::PassiveSkillData* GetPassiveSkillData(PassiveSkillType type) const { return FindRow(passives_, type); }
+  const ::PassiveSkillData* GetPassiveSkillData(PassiveSkillType type) const { return FindRow(passiveSkills_, type); }
   int GetPassSkillMaxLv(PassiveSkillType) const { return 4; }
-  const HiddenBoxData* GetHiddenBoxData(std::string_view id) const { return FindRow(boxes_, id); }
+  const HiddenBoxData* GetHiddenBoxData(std::string_view id) const { return FindRow(hiddenBoxes_, id); }
 
  private:
   OrderedMap<CharacterType, RowMap<int, ::SkillData>> skills_;
-  RowMap<PassiveSkillType, ::PassiveSkillData> passives_;
-  RowMap<std::string_view, HiddenBoxData> boxes_;
+  RowMap<PassiveSkillType, ::PassiveSkillData> passiveSkills_;
+  RowMap<std::string_view, HiddenBoxData> hiddenBoxes_;
 };

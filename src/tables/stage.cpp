@@ -22,7 +22,7 @@ void InGameStageInfoData::Initialize() {
       {LastBoss_Min, LB_Min}, {LastBoss_Max, LB_Max}, {Stone_Min, S_Min},    {Stone_Max, S_Max}};
   for (const auto& [text, amount] : amounts)
     if (!text.empty()) amount = ParseAmount(text);
-  S_Min = LimitCount(S_Min, "hero stones");
+  S_Min = LimitGrantedCount(S_Min, "hero stones");
 }
 
 namespace {
@@ -89,12 +89,12 @@ void Table_InGameStage::Initialize() {
     if (!expByLevel_.emplace(row.Level, row.Exp).second)
       DebugErrorLog(fmt::format("Table InGameStage Exp Error : {}", row.Level));
   IndexRows(
-      drops_, StageDropInfo, [](auto& row) { return row.Stage; },
+      dropRows_, StageDropInfo, [](auto& row) { return row.Stage; },
       [&](auto& row) {
         DebugErrorLog(fmt::format("Table InGameStage DropInfo Error : {}", &row - StageDropInfo.data()));
       });
   IndexRows(
-      riftStones_, StageRiftStoneDropInfo, [](auto& row) { return row.Stage; },
+      riftStoneDropRows_, StageRiftStoneDropInfo, [](auto& row) { return row.Stage; },
       [&](auto& row) {
         DebugErrorLog(
             fmt::format("Table InGameStage RiftStone DropInfo Error : {}", &row - StageRiftStoneDropInfo.data()));
@@ -134,18 +134,18 @@ int Table_InGameStage::GetInfinityTowerStageIndex(int stageNo) const {
 
 void Table_InGameStage_Wave::Initialize() {
   Table::Initialize();
-  schedules_.clear();
+  spawnSchedules_.clear();
   for (const auto* spawnRows :
        {&StageSpawnInfo_Common, &StageSpawnInfo_v1, &StageSpawnInfo_v2, &StageSpawnInfo_InfinityTower})
     for (const InGameStageSpawnInfoData& row : *spawnRows) AddData(row);
 }
 
 void Table_InGameStage_Wave::AddData(const InGameStageSpawnInfoData& data) {
-  schedules_[data.Index][data.Min * 60 + data.Sec].push_back(&data);
+  spawnSchedules_[data.Index][data.Min * 60 + data.Sec].push_back(&data);
 }
 
 const Table_InGameStage_Wave::Schedule& Table_InGameStage_Wave::GetInGameStageSpawnInfoData(int index) const {
   static const Schedule emptySchedule;
-  const Schedule* found = schedules_.Find(index);
-  return found ? *found : emptySchedule;
+  const Schedule* schedule = spawnSchedules_.Find(index);
+  return schedule ? *schedule : emptySchedule;
 }

@@ -83,10 +83,10 @@ class Table_InGameStage : public Table<Table_InGameStage> {
   const InGameStageInfoData* GetInGameStageInfoData(int chapter, int stageNo) const;
   int GetChapterMaxLevel(int chapter) const;  // the number of the chapter's last stage
   float GetStageLevelExp(int level) const;    // see InGameStageExpInfoData
-  const InGameStageDropInfoData* GetStageDropInfoData(int stageNo) const { return FindRow(drops_, stageNo); }
+  const InGameStageDropInfoData* GetStageDropInfoData(int stageNo) const { return FindRow(dropRows_, stageNo); }
   const InGameStageDropInfoData* GetStageDropInfoData(int chapter, int stage) const;
   const InGameStageRiftStoneDropInfoData* GetStageRiftStoneDropInfoData(int stageNo) const {
-    return FindRow(riftStones_, stageNo);
+    return FindRow(riftStoneDropRows_, stageNo);
   }
   const InGameStageRiftStoneDropInfoData* GetStageRiftStoneDropInfoData(int chapter, int stage) const;
   bool IsPlayableChapterLevel(int chapter) const { return stages_.Find(chapter) != nullptr; }
@@ -97,8 +97,8 @@ class Table_InGameStage : public Table<Table_InGameStage> {
   OrderedMap<int, RowMap<int, InGameStageInfoData>> stages_;
   OrderedMap<int, int> maxStageNumbers_;
   std::map<int, float> expByLevel_;
-  RowMap<int, InGameStageDropInfoData> drops_;
-  RowMap<int, InGameStageRiftStoneDropInfoData> riftStones_;
+  RowMap<int, InGameStageDropInfoData> dropRows_;
+  RowMap<int, InGameStageRiftStoneDropInfoData> riftStoneDropRows_;
 };
 
 // A group of monsters that spawn together. They spawn when the stage clock shows Min:Sec. If this time is below 0, they
@@ -127,5 +127,5 @@ class Table_InGameStage_Wave : public Table<Table_InGameStage_Wave> {
   const Schedule& GetInGameStageSpawnInfoData(int index) const;
 
  private:
-  OrderedMap<int, Schedule> schedules_;
+  OrderedMap<int, Schedule> spawnSchedules_;
 };

@@ -24,7 +24,7 @@ BigInteger ParseAmount(const std::string& text) {
   return amount;
 }
 
-BigInteger LimitCount(const BigInteger& count, std::string_view itemName) {
+BigInteger LimitGrantedCount(const BigInteger& count, std::string_view itemName) {
   constexpr int maxCount = 1000;
   if (count <= maxCount) return count;
   LogError("{} {} are too many, because the game grants them one by one. The limit is {}.", count.ToString(), itemName,
@@ -38,7 +38,7 @@ Rewards ReadRewards(std::initializer_list<RewardSlot> slots) {
     if (slot.type == CurrencyType::None || slot.amount.empty()) continue;
     BigInteger amount;
     if (!TryReadAmount(slot.amount, amount)) continue;
-    if (Function::IsGrantedOneByOne(slot.type)) amount = LimitCount(amount, Name(slot.type));
+    if (Function::IsGrantedOneByOne(slot.type)) amount = LimitGrantedCount(amount, Name(slot.type));
     if (!rewards.TryAdd(slot.type, amount))
       LogError("A row contains the reward {} twice. The first one is used.", Name(slot.type));
   }

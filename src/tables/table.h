@@ -64,7 +64,7 @@ Rewards ReadRewards(std::initializer_list<RewardSlot> slots);
 BigInteger ParseAmount(const std::string& text);
 // Returns `count`, but at most 1000. If `count` is larger, logs an error. Use this function for items that the game
 // grants one by one, because very many of them would take too long.
-BigInteger LimitCount(const BigInteger& count, std::string_view itemName);
+BigInteger LimitGrantedCount(const BigInteger& count, std::string_view itemName);
 
 // A map from keys to the rows of a table. The map contains pointers to the rows, so the rows must not move in memory.
 template <class Key, class Row>

@@ -34,12 +34,12 @@ bool HasRows(const TableKind& tableKind, ITable& table) {
 // Compares the lists of two tables. Returns an error if a list has rows in `presentTable` but is empty in `newTable`.
 // Otherwise returns "".
 std::string GetEmptyListError(const TableKind& tableKind, ITable& presentTable, ITable& newTable) {
-  const auto getRowCount = [&](const DataType::Field& list, ITable& table) {
-    return list.type().count(static_cast<char*>(tableKind.getData(table)) + list.offset);
+  const auto getRowCount = [&](const DataType::Field& listField, ITable& table) {
+    return listField.type().count(static_cast<char*>(tableKind.getData(table)) + listField.offset);
   };
-  for (const DataType::Field& list : tableKind.getDataType().fields)
-    if (getRowCount(list, newTable) == 0 && getRowCount(list, presentTable) > 0)
-      return std::string(tableKind.name) + " " + std::string(list.name) + " is empty";
+  for (const DataType::Field& listField : tableKind.getDataType().fields)
+    if (getRowCount(listField, newTable) == 0 && getRowCount(listField, presentTable) > 0)
+      return std::string(tableKind.name) + " " + std::string(listField.name) + " is empty";
   return "";
 }
 
@@ -133,14 +133,14 @@ std::string TableDataManager::GetMissingRowError(const Tables& presentTables, co
       .firstMissing;
 }
 
-TableDataManager::Tables TableDataManager::ReadFolder(const std::string& folder, bool* isComplete) {
+TableDataManager::Tables TableDataManager::ReadFolder(const std::string& folder, bool* areTablesComplete) {
   Tables tables;
-  if (isComplete) *isComplete = true;
+  if (areTablesComplete) *areTablesComplete = true;
   for (const TableKind& kind : TableKind::All()) {
     const auto file = DataFile::Load(folder + "/" + std::string(kind.name) + ".json");
     ITable& table = *tables.emplace_back(kind.create());
     if (file && file->Root()) ReadData(kind.getData(table), kind.getDataType(), *file->Root(), DataStyle::Asset);
-    if (isComplete && !HasRows(kind, table)) *isComplete = false;
+    if (areTablesComplete && !HasRows(kind, table)) *areTablesComplete = false;
   }
   return tables;
 }
@@ -149,9 +149,9 @@ std::string TableDataManager::FindError(const std::string& folder, const std::st
   if (const std::string configFile = folder + "/GameConfigManager.json"; std::filesystem::exists(configFile))
     if (const auto file = DataFile::Load(configFile); !file || !file->Root() || !file->Root()->IsMap())
       return "GameConfigManager.json can't be read";
-  bool isComplete;
-  const Tables newTables = ReadFolder(folder, &isComplete);
-  if (!isComplete) return "a table is missing or empty";
+  bool areTablesComplete;
+  const Tables newTables = ReadFolder(folder, &areTablesComplete);
+  if (!areTablesComplete) return "a table is missing or empty";
   const Tables presentTables = ReadFolder(presentFolder.empty() ? AssetPath("tables") : presentFolder);
   for (size_t i = 0; i < presentTables.size(); ++i)
     if (const std::string error = GetEmptyListError(TableKind::All()[i], *presentTables[i], *newTables[i]);
@@ -162,10 +162,10 @@ std::string TableDataManager::FindError(const std::string& folder, const std::st
 
 void TableDataManager::Load() {
   const std::string packFolder = getPackFolder ? getPackFolder() : "";
-  bool isComplete = false;
-  if (!packFolder.empty()) tables_ = ReadFolder(packFolder, &isComplete);
+  bool areTablesComplete = false;
+  if (!packFolder.empty()) tables_ = ReadFolder(packFolder, &areTablesComplete);
   // Uses the built-in tables if there is no pack, or if files of the pack are missing.
-  if (!isComplete) tables_ = ReadFolder(AssetPath("tables"));
+  if (!areTablesComplete) tables_ = ReadFolder(AssetPath("tables"));
   for (const auto& table : tables_) table->Initialize();
   IsInitialize = true;
   SceneSingleton::Load();

@@ -15,9 +15,9 @@ class TableDataManager : public SceneSingleton<TableDataManager> {
   bool IsInitialize = false;  // whether the tables are loaded
 
   using Tables = std::vector<std::unique_ptr<ITable>>;  // in the order of TableKind::All
-  // Reads all tables from a folder. Call Initialize before you use a table. `isComplete` tells whether all tables have
-  // rows.
-  static Tables ReadFolder(const std::string& folder, bool* isComplete = nullptr);
+  // Reads all tables from a folder. Call Initialize before you use a table. `areTablesComplete` tells whether all
+  // tables have rows.
+  static Tables ReadFolder(const std::string& folder, bool* areTablesComplete = nullptr);
   // Checks downloaded tables before the game uses them. Compares them with the tables in `presentFolder`, or with the
   // built-in tables if `presentFolder` is empty. Returns the first error, or "" if there is none.
   static std::string FindError(const std::string& folder, const std::string& presentFolder = "");

@@ -22,7 +22,7 @@ namespace {
 InGameStage& Stage() { return *InGameStage::Instance(); }
 
 // Simulates a tap on the battlefield, which collects all drops.
-void TapBattlefield() { InputManager::Instance()->Callback(InputManager::Touch::M1_Down, {}); }
+void SimulateBattlefieldTap() { InputManager::Instance()->Callback(InputManager::Touch::M1_Down, {}); }
 
 // Returns a `Pickup` that lies on the battlefield, or null.
 template <class Pickup, class Manager>
@@ -34,7 +34,7 @@ Pickup* FindDroppedPickup() {
 RecipeObject* FindDroppedRecipe() { return FindDroppedPickup<RecipeObject, InGameDropItemManager>(); }
 
 // Returns whether the cards in the level-up popup have stopped moving.
-bool HaveCardsStopped() {
+bool HaveSkillCardsStoppedMoving() {
   const UIPopup_SkillSelect* cardPopup = UIPopup_SkillSelect::Instance();
   const bool areCardsMoving = cardPopup && cardPopup->Owner().Get<ClipPlayer>()->IsPlaying();
   return !areCardsMoving;
@@ -43,7 +43,7 @@ bool HaveCardsStopped() {
 // ---- orbs, and the first choice ----
 
 // Pauses the battle if the player doesn't collect the experience orb within ten seconds.
-Routine PauseBattleLater(TutorialRunner& tutorial) {
+Routine PauseBattleAfterDelay(TutorialRunner& tutorial) {
   constexpr float delaySeconds = 10;
   co_await RealSeconds(delaySeconds);
   tutorial.PauseBattle();
@@ -51,28 +51,28 @@ Routine PauseBattleLater(TutorialRunner& tutorial) {
 
 Routine RunExperienceTutorial(TutorialRunner& tutorial) {
   tutorial.LogNextStep();
-  RoutineHandle delayedPause = tutorial.Start(PauseBattleLater(tutorial));
+  RoutineHandle delayedPause = tutorial.Start(PauseBattleAfterDelay(tutorial));
   if (ExprienceObject* orb = FindDroppedPickup<ExprienceObject, InGameExpManager>())
     co_await tutorial.HighlightPickupUntilTapped(orb->Owner(), GuideText(1));
   delayedPause.Stop();
-  tutorial.SetOverlay(TutorialOverlay::None);
+  tutorial.ResetToOverlay(TutorialOverlay::None);
   tutorial.ResumeBattle();
-  TapBattlefield();
+  SimulateBattlefieldTap();
   co_await Until(IsOpen<UIPopup_SkillSelect>);
-  co_await Until(HaveCardsStopped);
+  co_await Until(HaveSkillCardsStoppedMoving);
   tutorial.LogNextStep();
   tutorial.ShowText(GuideText(2));
   const Handle<UIPopup_SkillSelect> firstChoice = UIPopup_SkillSelect::Instance();  // a second choice may open at once
   const auto isChoiceClosed = [&firstChoice] { return !firstChoice; };
   co_await Until(isChoiceClosed);
   tutorial.LogNextStep();
-  tutorial.SetDone();
+  tutorial.SaveAsDone();
 }
 
 // ---- the recipe ----
 
 Routine RunRecipeTutorial(TutorialRunner& tutorial) {
-  tutorial.SetOverlay(TutorialOverlay::Clear);  // the player should see the recipe before he collects it
+  tutorial.ResetToOverlay(TutorialOverlay::Clear);  // the player should see the recipe before he collects it
   co_await RealSeconds(1);
   co_await Until([] { return OpenPopupCount() == 0; });
   RecipeObject* recipe = FindDroppedRecipe();
@@ -83,33 +83,33 @@ Routine RunRecipeTutorial(TutorialRunner& tutorial) {
   if (Sprite* sprite = recipe->Owner().Find<Sprite>("Look")) sprite->layer = "Tutorial";
   co_await tutorial.HighlightPickupUntilTapped(recipe->Owner(), GuideText(1));
   tutorial.ResumeBattle();
-  TapBattlefield();
+  SimulateBattlefieldTap();
   tutorial.LogNextStep();
 }
 
 // ---- the button that collects drops automatically ----
 
-void RefreshTabs() {
+void RefreshBattleTabs() {
   if (InGameStage::IsInstance() && UIInGame_RightTabController::Instance())
     UIInGame_RightTabController::Instance()->Refresh();
 }
 
 Routine RunAutoCollectTutorial(TutorialRunner& tutorial) {
-  RefreshTabs();
-  tutorial.AddCleanup(RefreshTabs);
+  RefreshBattleTabs();
+  tutorial.AddCleanup(RefreshBattleTabs);
   tutorial.PauseBattle();
   tutorial.LogNextStep();
   Object* button = UIInGame_RightTabController::Instance()->Owner().Find("go_AutoCollectButton");
   const auto isAutoCollectOn = UserDataManager::AutoCollect;
   co_await tutorial.HighlightUntil(button, GuideText(1), isAutoCollectOn);
   tutorial.LogNextStep();
-  tutorial.SetDone();
+  tutorial.SaveAsDone();
 }
 
 // ---- merges ----
 
 // Returns a card whose hero can merge with two equal heroes on the board, or null.
-UIPopup_SkillSelect_Item* FindCardForMerge() {
+UIPopup_SkillSelect_Item* FindCardThatCompletesMerge() {
   const UIPopup_SkillSelect* cardPopup = UIPopup_SkillSelect::Instance();
   if (!cardPopup) return nullptr;
   constexpr bool includeHidden = true;
@@ -117,16 +117,17 @@ UIPopup_SkillSelect_Item* FindCardForMerge() {
     const LevelUpDataInfo& offer = card->LevelUpDataInfo;
     if (offer.Type != LevelUpDataInfoType::Character) continue;
     const int equalHeroCount = Stage().Board->GetCharacterCount(offer.Character, offer.Level);
-    const bool completesMerge = equalHeroCount % 3 == 2;
+    constexpr int heroesPerMerge = InGameCharacterController::heroesPerMerge;
+    const bool completesMerge = equalHeroCount % heroesPerMerge == heroesPerMerge - 1;
     if (completesMerge) return card;
   }
   return nullptr;
 }
 
 Routine RunLevelUpTutorial(TutorialRunner& tutorial) {
-  co_await Until(HaveCardsStopped);
+  co_await Until(HaveSkillCardsStoppedMoving);
   tutorial.LogNextStep();
-  const Handle<UIPopup_SkillSelect_Item> card = FindCardForMerge();
+  const Handle<UIPopup_SkillSelect_Item> card = FindCardThatCompletesMerge();
   if (!card) co_return;
   tutorial.Highlight(&card->Owner(), GuideText(1));
   const auto isChoiceClosed = [&card] { return !card; };
@@ -184,7 +185,7 @@ Routine RunMergeTutorial(TutorialRunner& tutorial) {
   Object* noRaisedWidget = nullptr;
   co_await tutorial.ShowTextUntilTapped(GuideText(1), noRaisedWidget, TutorialOverlay::Clear);
   tutorial.LogNextStep();
-  tutorial.SetDone();
+  tutorial.SaveAsDone();
 }
 }  // namespace
 
@@ -218,7 +219,7 @@ void CheckTutorial_AutoCollect() {
 
 // Highlights a card that lets heroes merge, unless the player has already seen the tutorial about merges.
 void CheckTutorial_FocusLevelUp() {
-  if (!IsTutorialDone(Tutorial_Evolution) && Stage().IsNormal() && FindCardForMerge())
+  if (!IsTutorialDone(Tutorial_Evolution) && Stage().IsNormal() && FindCardThatCompletesMerge())
     StartTutorial(Tutorial_FocusLevelUpSelect, RunLevelUpTutorial);
 }
 

@@ -9,8 +9,8 @@
 #include "ui/screens/home/menu.h"
 
 inline bool IsTutorialDone(TutorialType type) { return UserDataManager::IsClearTutorial(type); }
-inline void StartTutorial(TutorialType type, Routine (*steps)(TutorialRunner& tutorial)) {
-  TutorialManager::Instance()->StartTutorial(type, steps);
+inline void StartTutorial(TutorialType type, Routine (*runSteps)(TutorialRunner& tutorial)) {
+  TutorialManager::Instance()->StartTutorial(type, runSteps);
 }
 
 template <class Popup>

@@ -23,7 +23,7 @@ StageType GetFirstUnlockedDungeon() {
 
 // Leads the player to the dungeon page, and then to the dungeon's popup.
 template <class Popup>
-Routine LeadToDungeonPopup(TutorialRunner& tutorial, StageType dungeon) {
+Routine GuidePlayerToDungeonPopup(TutorialRunner& tutorial, StageType dungeon) {
   tutorial.LogNextStep();
   co_await tutorial.HighlightUntil(MenuButton(MenuType::Dungeon), GuideText(1), IsOnPage<MenuType::Dungeon>);
   UIOutGame_MenuPage_Dungeon_Item* dungeonItem = UIOutGame_MenuPage_Dungeon::Instance()->GetDungeon_Item(dungeon);
@@ -34,11 +34,11 @@ Routine LeadToDungeonPopup(TutorialRunner& tutorial, StageType dungeon) {
     co_await tutorial.HighlightUntil(&dungeonItem->Button(), GuideText(2), IsOpen<Popup>);
     tutorial.LogNextStep();
   }
-  tutorial.SetDone();
+  tutorial.SaveAsDone();
 }
 
 Routine RunDungeonTutorial(TutorialRunner& tutorial) {
-  co_await LeadToDungeonPopup<UIPopup_Dungeon>(tutorial, GetFirstUnlockedDungeon());
+  co_await GuidePlayerToDungeonPopup<UIPopup_Dungeon>(tutorial, GetFirstUnlockedDungeon());
   UIPopup_Dungeon* popup = UIPopup_Dungeon::Instance();
   if (!popup) co_return;
   tutorial.LogNextStep();
@@ -53,7 +53,7 @@ bool IsStoneSelected() {
 }
 
 Routine RunRiftTutorial(TutorialRunner& tutorial) {
-  co_await LeadToDungeonPopup<UIPopup_SpicyRift>(tutorial, StageType::Dungeon_Rift);
+  co_await GuidePlayerToDungeonPopup<UIPopup_SpicyRift>(tutorial, StageType::Dungeon_Rift);
   UIPopup_SpicyRift* popup = UIPopup_SpicyRift::Instance();
   if (!popup) co_return;
   const std::vector<UIRiftStone*> stones = popup->Owner().GetAllInTree<UIRiftStone>();
@@ -73,7 +73,7 @@ bool IsEnteringTower() {
 }
 
 Routine RunTowerTutorial(TutorialRunner& tutorial) {
-  co_await LeadToDungeonPopup<UIPopup_InfinityTower>(tutorial, StageType::Dungeon_InfinityTower);
+  co_await GuidePlayerToDungeonPopup<UIPopup_InfinityTower>(tutorial, StageType::Dungeon_InfinityTower);
   UIPopup_InfinityTower* popup = UIPopup_InfinityTower::Instance();
   if (!popup) co_return;
   co_await tutorial.HighlightUntil(&popup->Button_Enter_Currency(), GuideText(3), IsEnteringTower);

@@ -28,7 +28,7 @@ Object* MainButton(MainButtonKind kind) {
 Routine RunAttendanceTutorial(TutorialRunner& tutorial) {
   tutorial.LogNextStep();
   co_await tutorial.HighlightUntil(MainButton(MainButtonKind::Attendance), GuideText(1), IsOpen<UIPopup_Attendance>);
-  tutorial.SetDone();
+  tutorial.SaveAsDone();
 }
 
 // ---- talents ----
@@ -46,24 +46,25 @@ Routine RunTalentTutorial(TutorialRunner& tutorial) {
   tutorial.LogNextStep();
   co_await tutorial.HighlightUntil(upgradeButton, GuideText(2), HasDamageTalent);
   tutorial.LogNextStep();
-  tutorial.SetDone();
-  TutorialManager::Instance()->DelayNextCheck();
+  tutorial.SaveAsDone();
+  TutorialManager::Instance()->DelayNextTutorialCheck();
 }
 
 // ---- sweeping ----
 
 // Returns the last stage that the player can sweep in the selected chapter, or 0.
 int FindLastSweepableStage() {
+  constexpr int fullHealthPercent = 100;
   for (int stage = Function::GetStageCount(); stage > 0; --stage) {
     const int bestWallHealthPercent =
         StageRewards::GetBestWallHealthPercent(UserDataManager::SelectedChapterNo(), stage);
-    if (bestWallHealthPercent >= 100) return stage;
+    if (bestWallHealthPercent >= fullHealthPercent) return stage;
   }
   return 0;
 }
 
 // Scrolls the list of stages back to the selected stage.
-void ShowSelectedStage() {
+void ShowSelectedStageInPopup() {
   UIPopup_StageSelect* stagePopup = UIPopup_StageSelect::Instance();
   if (!stagePopup) return;
   stagePopup->RefreshEnergy();
@@ -72,7 +73,7 @@ void ShowSelectedStage() {
 
 Routine RunSweepTutorial(TutorialRunner& tutorial) {
   const Handle<UIPopup_StageSelect> stagePopup = UIPopup_StageSelect::Instance();
-  tutorial.AddCleanup(ShowSelectedStage);
+  tutorial.AddCleanup(ShowSelectedStageInPopup);
   tutorial.LogNextStep();
   stagePopup->RefreshEnergy();  // shows that the sweep of the tutorial is free
   stagePopup->MoveToStage(FindLastSweepableStage());
@@ -81,7 +82,7 @@ Routine RunSweepTutorial(TutorialRunner& tutorial) {
   tutorial.LogNextStep();
   co_await tutorial.HighlightUntil(&stagePopup->SweepButton(), GuideText(2), IsOpen<UIPopup_RewardReceived>);
   tutorial.LogNextStep();
-  tutorial.SetDone();
+  tutorial.SaveAsDone();
 }
 
 // ---- new chapters ----
@@ -94,8 +95,8 @@ bool IsChapterInfoOpen() {
 Routine RunChapterTutorial(TutorialRunner& tutorial) {
   tutorial.LogNextStep();
   co_await tutorial.HighlightUntil(MainButton(MainButtonKind::Chapter), GuideText(1), IsOpen<UIPopup_ChapterSelect>);
-  tutorial.SetDone();
-  tutorial.SetOverlay(TutorialOverlay::None);
+  tutorial.SaveAsDone();
+  tutorial.ResetToOverlay(TutorialOverlay::None);
   co_await Until(IsClosed<UIPopup_ChapterSelect_New>);  // opens in front of the list of chapters
   constexpr int newChapter = 2;
   const UIPopup_ChapterSelect* chapterPopup = UIPopup_ChapterSelect::Instance();

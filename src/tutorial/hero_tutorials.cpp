@@ -60,7 +60,7 @@ Routine RunRecruitTutorial(TutorialRunner& tutorial) {
   Object* recruitButton = bellSection ? bellSection->Owner().Find("buy") : nullptr;
   co_await tutorial.HighlightUntil(recruitButton, GuideText(2), IsOpen<UIPopup_HeroRecruitResult>);
   tutorial.LogNextStep();
-  tutorial.SetDone();
+  tutorial.SaveAsDone();
   TutorialManager::Instance()->Start(LogLastStepWhenPopupsClosed());
 }
 
@@ -74,7 +74,7 @@ Routine RunEquipTutorial(TutorialRunner& tutorial) {
   if (heroes) pages.SetPage(heroes->PageNo);
   co_await RealSeconds(0.05f);
   UIItem_Slot_Hero* card = heroes ? heroes->GetSlot(firstRecruit) : nullptr;
-  if (!card || UserDataManager::UserHeroData.IsEquip(firstRecruit)) co_return tutorial.SetDone();
+  if (!card || UserDataManager::UserHeroData.IsEquip(firstRecruit)) co_return tutorial.SaveAsDone();
   tutorial.LogNextStep();
   co_await tutorial.HighlightUntil(&card->Owner(), GuideText(2), IsOpen<UIPopup_HeroInfo>);
   tutorial.LogNextStep();
@@ -82,11 +82,11 @@ Routine RunEquipTutorial(TutorialRunner& tutorial) {
                                    IsOpen<UIPopup_HeroChange>);
   tutorial.LogNextStep();
   UIPopup_HeroChange::Instance()->CloseButton().SetEnabled(false);
-  tutorial.PointAt(UIPopup_HeroChange::Instance()->Owner().Find("Places"), GuideText(4));
+  tutorial.PointHandAt(UIPopup_HeroChange::Instance()->Owner().Find("Places"), GuideText(4));
   co_await Until(IsClosed<UIPopup_HeroChange>);
   UIPopup_HeroInfo::CloseIfOpen();
   tutorial.LogNextStep();
-  tutorial.SetDone();
+  tutorial.SaveAsDone();
   co_await tutorial.HighlightUntil(MenuButton(MenuType::Main), GuideText(5), IsOnPage<MenuType::Main>);
   UIOutGame_MainButton* start = UIOutGame_MenuPage_Main::Instance()->Button(MainButtonKind::GameStart);
   co_await tutorial.HighlightUntil(start ? &start->Owner() : nullptr, noGuideText, IsOpen<UIPopup_StageSelect>);
@@ -126,8 +126,8 @@ Routine RunSpecialRecruitTutorial(TutorialRunner& tutorial) {
   tutorial.LogNextStep();
   co_await tutorial.HighlightUntil(&UIPopup_HeroRecruit_Special::Instance()->ButtonRecruit(), GuideText(3),
                                    [] { return !CanCloseAudition(); });
-  tutorial.SetDone();
-  tutorial.SetOverlay(TutorialOverlay::None);
+  tutorial.SaveAsDone();
+  tutorial.ResetToOverlay(TutorialOverlay::None);
   co_await Until([] { return IsNameShown() || CanCloseAudition(); });
   co_await RealSeconds(0.6f);  // a new hero is first introduced by a popup
   co_await Until([] { return !IsNewHeroShown(); });

@@ -26,7 +26,7 @@ namespace {
 struct DungeonOffer {
   StageType dungeon;
   InAppProduct package;
-  TutorialType firstOfferRecord;  // saved as done when the package was offered after the first battle in the dungeon
+  TutorialType firstOfferFlag;  // saved as done when the package was offered after the first battle in the dungeon
 };
 constexpr DungeonOffer dungeonOffers[] = {
     {StageType::Dungeon_Stone, Shop_Package_Dungoen_Stone_01, TutorialType::Package_DungeonOpen_Stone},
@@ -61,17 +61,17 @@ bool CanOfferAfterBattle(StageType battleType) {
 
 // ---- showing offers ----
 
-void PutOnSale(const TableShopPackageData& package) {
+void MakeAvailableInShop(const TableShopPackageData& package) {
   if (package.Period > 0) UserDataManager::SetShopRefillTime(package.ShopID, Now() + package.Period);
   Shop().RefillPackageCount(package.ShopID);
 }
-void PutOnSale(InAppProduct package) { Shop().RefillPackageCount(GetShopID(package)); }
+void MakeAvailableInShop(InAppProduct package) { Shop().RefillPackageCount(GetShopID(package)); }
 
 // Keys under which the cooldowns of offers are saved in ShopRefillTime.
 const std::string offerCooldownKey = "Offer";
 constexpr int offerCooldownSeconds = 15 * 60;
 std::string DailyCooldownKey(const std::string& shopID) { return "Offer " + shopID; }
-bool HasExpired(const std::string& timerKey) { return UserDataManager::GetShopRefillTime(timerKey) <= Now(); }
+bool HasTimerExpired(const std::string& timerKey) { return UserDataManager::GetShopRefillTime(timerKey) <= Now(); }
 
 void ShowOffer(const std::string& shopID) {
   UserDataManager::SetShopRefillTime(offerCooldownKey, Now() + offerCooldownSeconds);
@@ -85,8 +85,8 @@ std::string QueuedOfferKey(const std::string& shopID) { return std::string(queue
 // Saves an offer, so that CheckPackage_Queued shows it later. Ignores packages without a time limit.
 void QueueOffer(const std::string& shopID) {
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
-  const bool isSaleLimited = package && package->Period > 0;
-  if (!isSaleLimited) return;
+  const bool isLimitedTimeOffer = package && package->Period > 0;
+  if (!isLimitedTimeOffer) return;
   const int saleEndTime = UserDataManager::GetShopRefillTime(shopID);
   UserDataManager::SetShopRefillTime(QueuedOfferKey(shopID), saleEndTime);
 }
@@ -102,20 +102,20 @@ bool IsFree(InAppProduct package) {
   const TableShopPackageData* row = Table_Shop::Instance()->GetTableShopPackageData(GetShopID(package));
   return row && row->PriceType == CurrencyType::Free;
 }
-bool IsCooldownOver(InAppProduct package) { return HasExpired(offerCooldownKey) || IsFree(package); }
+bool IsCooldownOver(InAppProduct package) { return HasTimerExpired(offerCooldownKey) || IsFree(package); }
 // Offers the package, unless it was already offered today or the player has recently seen another offer.
 bool OfferIfCooldownOver(InAppProduct package) {
-  const bool wasOfferedToday = !HasExpired(DailyCooldownKey(GetShopID(package)));
+  const bool wasOfferedToday = !HasTimerExpired(DailyCooldownKey(GetShopID(package)));
   return !wasOfferedToday && IsCooldownOver(package) && OfferIfBuyable(package);
 }
 
-void OfferAfterFirstBattle(StageType dungeon) {
+void OfferAfterFirstDungeonBattle(StageType dungeon) {
   const DungeonOffer& offer = *std::ranges::find(dungeonOffers, dungeon, &DungeonOffer::dungeon);
-  const bool wasOfferedBefore = IsTutorialDone(offer.firstOfferRecord);
+  const bool wasOfferedBefore = IsTutorialDone(offer.firstOfferFlag);
   if (wasOfferedBefore || !CanOfferAfterBattle(dungeon)) return;
   if (!IsCooldownOver(offer.package)) return;  // tries again after the next battle in this dungeon
-  UserDataManager::AddClearTutorial(offer.firstOfferRecord);
-  PutOnSale(offer.package);
+  UserDataManager::AddClearTutorial(offer.firstOfferFlag);
+  MakeAvailableInShop(offer.package);
   OfferIfCooldownOver(offer.package);
 }
 }  // namespace
@@ -127,8 +127,8 @@ void CheckPackage_Starter() {
   const bool isFirstOffer = !IsTutorialDone(TutorialType::Package_Starter);
   if (isFirstOffer) {
     UserDataManager::AddClearTutorial(TutorialType::Package_Starter);
-    PutOnSale(Shop_Package_Starter_01);
-    if (!Resources().IsObtainCurrency(CurrencyType::RemoveAds)) PutOnSale(Shop_Package_RemoveAds_01);
+    MakeAvailableInShop(Shop_Package_Starter_01);
+    if (!Resources().IsObtainCurrency(CurrencyType::RemoveAds)) MakeAvailableInShop(Shop_Package_RemoveAds_01);
   }
   if (CanOfferAtGameStart()) OfferIfCooldownOver(Shop_Package_Starter_01);
 }
@@ -173,14 +173,14 @@ void CheckPackage_HeroGrowth() {
   std::ranges::sort(candidates);
   const InAppProduct chosen = Shop().GetCurrentShowHeroGrowthPackage(candidates);
   if (!IsCooldownOver(chosen)) return;  // tries again after the next lost battle
-  PutOnSale(*Table_Shop::Instance()->GetTableShopPackageData(GetShopID(chosen)));
+  MakeAvailableInShop(*Table_Shop::Instance()->GetTableShopPackageData(GetShopID(chosen)));
   Shop().AddHeroGrowthPackage(chosen);
   OfferIfCooldownOver(chosen);
 }
 
-void CheckPackage_DungeonPackage_Stone() { OfferAfterFirstBattle(StageType::Dungeon_Stone); }
-void CheckPackage_DungeonPackage_Ingredient() { OfferAfterFirstBattle(StageType::Dungeon_Ingredient); }
-void CheckPackage_DungeonPackage_Gold() { OfferAfterFirstBattle(StageType::Dungeon_Gold); }
+void CheckPackage_DungeonPackage_Stone() { OfferAfterFirstDungeonBattle(StageType::Dungeon_Stone); }
+void CheckPackage_DungeonPackage_Ingredient() { OfferAfterFirstDungeonBattle(StageType::Dungeon_Ingredient); }
+void CheckPackage_DungeonPackage_Gold() { OfferAfterFirstDungeonBattle(StageType::Dungeon_Gold); }
 
 // ---- when something is missing ----
 
@@ -218,15 +218,15 @@ void CheckPackage_HeroGrowth_NewHero(CharacterType hero) {
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
   const bool isHeroNew = UserDataManager::UserHeroData.IsNewHeroCard(hero);
   if (!package || !isHeroNew || Shop().GetBuyPackageCount(shopID) >= package->TotalBuyCount) return;
-  PutOnSale(*package);
-  const bool mayTutorialInterrupt =
+  MakeAvailableInShop(*package);
+  const bool hasTutorialPriority =
       TutorialManager::CurrentType() != TutorialType::None || TutorialManager::Instance()->TutorialSequnce();
-  if (mayTutorialInterrupt || Session::Current().IsLoading) return QueueOffer(shopID);
+  if (hasTutorialPriority || Session::Current().IsLoading) return QueueOffer(shopID);
   if (const UIPopup_PackageRecommend* openOffer = UIPopup_PackageRecommend::Instance()) {
     const int openHeroNumber = GetNumberInShopID(openOffer->ShopID);
     const bool mustReplaceOpenOffer = openHeroNumber > 0 && openHeroNumber < int(hero);
     if (!mustReplaceOpenOffer) return;
-  } else if (!HasExpired(offerCooldownKey)) {
+  } else if (!HasTimerExpired(offerCooldownKey)) {
     return QueueOffer(shopID);
   }
   ShowOffer(shopID);
@@ -235,12 +235,13 @@ void CheckPackage_HeroGrowth_NewHero(CharacterType hero) {
 // Shows a queued offer, unless the player has just seen a tutorial or a new feature.
 void CheckPackage_Queued() {
   const bool canShowQueuedOffer = !TutorialManager::Instance()->HasShownNewFeature() && CanShowOffer() &&
-                                  IsHeroTutorialDone() && IsOnPage<MenuType::Main>() && HasExpired(offerCooldownKey);
+                                  IsHeroTutorialDone() && IsOnPage<MenuType::Main>() &&
+                                  HasTimerExpired(offerCooldownKey);
   if (!canShowQueuedOffer) return;
   std::string chosenShopID;
   for (const TableShopPackageData& package : Table_Shop::Instance()->ShopPackageData) {
     const std::string& shopID = package.ShopID;
-    const bool isQueued = !HasExpired(QueuedOfferKey(shopID));
+    const bool isQueued = !HasTimerExpired(QueuedOfferKey(shopID));
     if (!isQueued) continue;
     UserDataManager::RemoveShopRefillTime(QueuedOfferKey(shopID));
     const bool canBuy = GetRemainingPurchases(shopID) > 0;

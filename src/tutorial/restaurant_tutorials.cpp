@@ -22,27 +22,27 @@ Routine RunWelcomeTutorial(TutorialRunner& tutorial) {
   tutorial.LogNextStep();
   co_await tutorial.ShowTextUntilTapped(GuideText(1));
   tutorial.LogNextStep();
-  tutorial.SetDone();
+  tutorial.SaveAsDone();
   constexpr bool newOpen = true;
   OutGameStage::Instance()->OpenRestaurant(newOpen);
 }
 
 // ---- fire pits and tables ----
 
-FacilityObject* FindBuildableFacility(FacilityType type) {
+FacilityObject* FindUpgradableFacility(FacilityType type) {
   for (FacilityObject* facility : OutGameStage::Instance()->Facility.FacilityObjects())
     if (facility->facilityType == type && facility->HasUpgrade()) return facility;
   return nullptr;
 }
 
 // Leads the player to a facility of this type, and waits until he has built or upgraded it.
-Routine LeadToBuildFacility(TutorialRunner& tutorial, FacilityType type) {
-  const Handle<FacilityObject> facility = FindBuildableFacility(type);
+Routine GuidePlayerToBuildFacility(TutorialRunner& tutorial, FacilityType type) {
+  const Handle<FacilityObject> facility = FindUpgradableFacility(type);
   tutorial.LogNextStep();
   const bool isTable = type == FacilityType::Table;
-  const Vec2 highlightOffset{0, isTable ? 0.3f : 0.45f};
-  const Vec2 highlightSize = isTable ? Vec2{400, 190} : Vec2{150, 140};  // the area of a table includes its seats
-  co_await tutorial.HighlightWorldObjectUntilTapped(facility->Owner(), highlightOffset, highlightSize, GuideText(1));
+  const Vec2 worldOffset{0, isTable ? 0.3f : 0.45f};
+  const Vec2 canvasSize = isTable ? Vec2{400, 190} : Vec2{150, 140};  // the area of a table includes its seats
+  co_await tutorial.HighlightWorldObjectUntilTapped(facility->Owner(), worldOffset, canvasSize, GuideText(1));
   UIPopup_Kitchen* kitchen = UIPopup_Kitchen::Open(facility);
   if (!kitchen) co_return tutorial.End();
   tutorial.LogNextStep();
@@ -54,18 +54,18 @@ Routine LeadToBuildFacility(TutorialRunner& tutorial, FacilityType type) {
 }
 
 Routine RunFirePitTutorial(TutorialRunner& tutorial) {
-  co_await LeadToBuildFacility(tutorial, FacilityType::FirePit);
-  tutorial.SetDone();
+  co_await GuidePlayerToBuildFacility(tutorial, FacilityType::FirePit);
+  tutorial.SaveAsDone();
 }
 
 Routine RunTableTutorial(TutorialRunner& tutorial) {
-  co_await LeadToBuildFacility(tutorial, FacilityType::Table);
+  co_await GuidePlayerToBuildFacility(tutorial, FacilityType::Table);
   ClosePopup("UIPopup_Kitchen");
   // The overlay is transparent, so that the player can watch the first guests.
   Object* noRaisedWidget = nullptr;
   co_await tutorial.ShowTextUntilTapped(GuideText(3), noRaisedWidget, TutorialOverlay::Clear);
   tutorial.LogNextStep();
-  tutorial.SetDone();
+  tutorial.SaveAsDone();
   constexpr bool newOpen = true;
   OutGameStage::Instance()->OpenRestaurant(newOpen);
 }
@@ -79,17 +79,17 @@ Effect_Money_Tip* FindTip() {
 Routine RunTipTutorial(TutorialRunner& tutorial) {
   const Handle<Effect_Money_Tip> tip = FindTip();
   tutorial.LogNextStep();
-  constexpr Vec2 highlightOffset{0, 0.66f}, highlightSize{130, 130};
-  co_await tutorial.HighlightWorldObjectUntilTapped(tip->Owner(), highlightOffset, highlightSize, GuideText(1));
+  constexpr Vec2 worldOffset{0, 0.66f}, canvasSize{130, 130};
+  co_await tutorial.HighlightWorldObjectUntilTapped(tip->Owner(), worldOffset, canvasSize, GuideText(1));
   if (tip) tip->GetMoney();  // also saves that this tutorial is done
   tutorial.LogNextStep();
-  TutorialManager::Instance()->DelayNextCheck();
+  TutorialManager::Instance()->DelayNextTutorialCheck();
 }
 
 // ---- ingredients ----
 
 // Returns whether the player has no ingredients at all.
-bool HasNoIngredients() {
+bool HasRunOutOfIngredients() {
   const UserResourceData& resources = UserDataManager::UserResourceData;
   return std::ranges::none_of(NamesOf(CurrencyType()).Entries(), [&](const EnumNames::Entry& entry) {
     const auto type = CurrencyType(entry.value);
@@ -100,7 +100,7 @@ bool HasNoIngredients() {
 }
 
 Routine RunIngredientTutorial(TutorialRunner& tutorial) {
-  tutorial.SetDone();
+  tutorial.SaveAsDone();
   tutorial.LogNextStep();
   Object& ingredientList = UIOutGame_MenuPage_Main::Instance()->IngredientList().Owner();
   co_await tutorial.ShowTextUntilTapped(GuideText(1), &ingredientList);
@@ -112,19 +112,19 @@ Routine RunIngredientTutorial(TutorialRunner& tutorial) {
 Routine RunSpeedUpTutorial(TutorialRunner& tutorial) {
   tutorial.LogNextStep();
   UIOutGame_MainButton* button = UIOutGame_MenuPage_Main::Instance()->Button(MainButtonKind::SpeedUp);
-  const auto isFast = [] { return UserDataManager::UserRestaurantData.IsRestaurantSpeedUp(); };
-  co_await tutorial.HighlightUntil(button ? &button->Owner() : nullptr, GuideText(1), isFast);
-  tutorial.SetDone();
+  const auto isSpeedUpActive = [] { return UserDataManager::UserRestaurantData.IsRestaurantSpeedUp(); };
+  co_await tutorial.HighlightUntil(button ? &button->Owner() : nullptr, GuideText(1), isSpeedUpActive);
+  tutorial.SaveAsDone();
   tutorial.LogNextStep();
-  TutorialManager::Instance()->DelayNextCheck();
+  TutorialManager::Instance()->DelayNextTutorialCheck();
 }
 
 // ---- rating ----
 
 Routine RequestRating(TutorialRunner& tutorial) {
-  tutorial.SetOverlay(TutorialOverlay::None);
+  tutorial.ResetToOverlay(TutorialOverlay::None);
   UIPopup_RateReview::Open();
-  tutorial.SetDone();
+  tutorial.SaveAsDone();
   co_await Until(IsClosed<UIPopup_RateReview>);
 }
 }  // namespace
@@ -138,13 +138,13 @@ void CheckTutorial_RestaurantWelcome() {
 
 void CheckTutorial_Facility_FirePit() {
   if (!IsTutorialDone(Tutorial_FacilityOpen_FirePit) && IsOnPage<MenuType::Main>() &&
-      FindBuildableFacility(FacilityType::FirePit))
+      FindUpgradableFacility(FacilityType::FirePit))
     StartTutorial(Tutorial_FacilityOpen_FirePit, RunFirePitTutorial);
 }
 
 void CheckTutorial_Facility_Table() {
   if (!IsTutorialDone(Tutorial_FacilityOpen_Table) && IsOnPage<MenuType::Main>() &&
-      FindBuildableFacility(FacilityType::Table))
+      FindUpgradableFacility(FacilityType::Table))
     StartTutorial(Tutorial_FacilityOpen_Table, RunTableTutorial);
 }
 
@@ -156,7 +156,7 @@ void CheckTutorial_Tip() {
 // Guests can only eat at a table. So this tutorial waits until the player has built one.
 void CheckTutorial_IngredientRunOut() {
   if (!IsTutorialDone(Tutorial_IngredientRunout) && IsTutorialDone(Tutorial_FacilityOpen_Table) &&
-      IsOnPage<MenuType::Main>() && HasNoIngredients())
+      IsOnPage<MenuType::Main>() && HasRunOutOfIngredients())
     StartTutorial(Tutorial_IngredientRunout, RunIngredientTutorial);
 }
 

@@ -90,7 +90,7 @@ void TutorialManager::Initialize() {
   Hooks::Get().MayTutorialStart = [] {
     if (!IsInstance() || IsBusy()) return false;
     const bool areAllChecked =
-        IsInRestaurant() && Instance()->areTutorialsChecked_ && UserDataManager::CanOpenUnrequestedPopup();
+        IsInRestaurant() && Instance()->areTutorialsChecked_ && UserDataManager::CanOpenAutomaticPopup();
     return !areAllChecked;
   };
   Hooks::Get().SkipTutorialDelay = [] {
@@ -115,27 +115,30 @@ Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
     mustRestartSequence_ = false;
     co_await Until(IsInRestaurant);
     const std::span<const Check> checks = onStart ? std::span<const Check>(allChecks) : pageChecks;
-    size_t nextCheck = 0;
+    size_t nextCheckIndex = 0;
     if (onStart) areAllChecksDue_ = false;
     const auto isFinished = [&] {
       return mustRestartSequence_ ||
-             (nextCheck == checks.size() && (!onStart || nextOfferCheck_ == std::size(offerChecks)));
+             (nextCheckIndex == checks.size() && (!onStart || nextOfferCheckIndex_ == std::size(offerChecks)));
     };
-    const auto isOfferNext = [&] { return nextCheck == checks.size() || checks[nextCheck] == CheckPackage_Queued; };
+    const auto isOfferNext = [&] {
+      return nextCheckIndex == checks.size() || checks[nextCheckIndex] == CheckPackage_Queued;
+    };
     areTutorialsChecked_ = false;
     while (!isFinished()) {
       co_await Until(
-          [this] { return UserDataManager::CanOpenUnrequestedPopup() && GetWorld().time.real >= nextCheckTime_; });
+          [this] { return UserDataManager::CanOpenAutomaticPopup() && GetWorld().time.real >= nextCheckTime_; });
       co_await EndOfFrame();
       // Checks the offers one frame later than the tutorials. Otherwise, an offer could open before a popup that the
       // player has just requested.
       while (!isFinished() && !IsBusy() && areTutorialsChecked_ == isOfferNext()) {
         areAllChecksDue_ |= onStart && !IsOnMainPage();
-        nextCheck < checks.size() ? checks[nextCheck++]() : offerChecks[nextOfferCheck_++]();
+        nextCheckIndex < checks.size() ? checks[nextCheckIndex++]() : offerChecks[nextOfferCheckIndex_++]();
         hasShownNewFeature_ |= IsBusy() && !IsPopupOpen("UIPopup_PackageRecommend");
       }
       // After the popup that asks for a rating, skips all other tutorials and offers.
-      if (CurrentType() == TutorialType::Review) nextCheck = checks.size(), nextOfferCheck_ = std::size(offerChecks);
+      if (CurrentType() == TutorialType::Review)
+        nextCheckIndex = checks.size(), nextOfferCheckIndex_ = std::size(offerChecks);
       areTutorialsChecked_ = isOfferNext();
     }
     onStart = true;
@@ -144,25 +147,25 @@ Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
 
 // ---- tutorials ----
 
-void TutorialManager::StartTutorial(TutorialType type, Routine (*steps)(TutorialRunner& tutorial)) {
+void TutorialManager::StartTutorial(TutorialType type, Routine (*runSteps)(TutorialRunner& tutorial)) {
   if (CurrentType() != TutorialType::None) return;
   const auto setType = [type](TutorialRunner& runner) { runner.type = type; };
-  runner_ = Owner().AddChild("Tutorial").Add<TutorialRunner>(setType);
-  runner_->Begin(steps);
+  runningTutorial_ = Owner().AddChild("Tutorial").Add<TutorialRunner>(setType);
+  runningTutorial_->Begin(runSteps);
 }
 
-void TutorialManager::DelayNextCheck() {
+void TutorialManager::DelayNextTutorialCheck() {
   constexpr double delaySeconds = 1.5;
   nextCheckTime_ = GetWorld().time.real + delaySeconds;
 }
 
 void TutorialManager::ClearTutorial() {
-  if (runner_) runner_->End();
+  if (runningTutorial_) runningTutorial_->End();
 }
 
 void TutorialManager::Clear() {
   checkSequence_.Stop();
-  nextOfferCheck_ = 0;
+  nextOfferCheckIndex_ = 0;
   hasShownNewFeature_ = false;
   QueueOpenOffer();
   ClearTutorial();

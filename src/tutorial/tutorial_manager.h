@@ -33,11 +33,11 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   bool HasShownNewFeature() const { return hasShownNewFeature_; }
 
   // Starts a tutorial if no other tutorial is running.
-  void StartTutorial(TutorialType type, Routine (*steps)(TutorialRunner& tutorial));
+  void StartTutorial(TutorialType type, Routine (*runSteps)(TutorialRunner& tutorial));
   void ClearTutorial();  // cancels the running tutorial, which can start again later
   void Clear();  // called when the player leaves the restaurant or a battle ends: stops the checks and the tutorial
   void RepeatAllChecks() { areAllChecksDue_ = true; }  // called when a tutorial was cancelled
-  void DelayNextCheck();  // gives the player some time to see what the last tutorial has changed
+  void DelayNextTutorialCheck();  // gives the player some time to see what the last tutorial has changed
 
   void OnBattleStarted(InGameStage& stage);
 
@@ -46,12 +46,12 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
 
  private:
   Routine SequenceOnEnterOutGamePage(bool onStart);
-  Handle<TutorialRunner> runner_;
+  Handle<TutorialRunner> runningTutorial_;
   RoutineHandle checkSequence_;
   bool mustRestartSequence_ = false;  // whether the running list must stop, and allChecks must start
   bool areTutorialsChecked_ = false;  // whether the running list only has checks for offers left
   bool areAllChecksDue_ = false;      // whether allChecks must run as soon as the player is on the main page
-  size_t nextOfferCheck_ = 0;         // index in offerChecks; 0 when the player enters the restaurant
+  size_t nextOfferCheckIndex_ = 0;    // index in offerChecks; 0 when the player enters the restaurant
   bool hasShownNewFeature_ = false;
   double nextCheckTime_ = 0;  // in real seconds; no check is called earlier
   Subscription battleSubscriptions_[2];

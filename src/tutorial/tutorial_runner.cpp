@@ -26,16 +26,16 @@ void RefreshUnlockedFeatures() {
   if (UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance()) page->SetHideUI(isHidden);
 }
 
-void TutorialRunner::Begin(Routine (*steps)(TutorialRunner& tutorial)) {
+void TutorialRunner::Begin(Routine (*runSteps)(TutorialRunner& tutorial)) {
   Session::Current().CurrentTutorial = type;
   RefreshUnlockedFeatures();
   expectedPopupCount_ = OpenPopupCount();
   UITutorial::Instance()->ActiveTutorial(true);
-  Start(Run(steps));
+  Start(Run(runSteps));
 }
 
-Routine TutorialRunner::Run(Routine (*steps)(TutorialRunner& tutorial)) {
-  co_await steps(*this);
+Routine TutorialRunner::Run(Routine (*runSteps)(TutorialRunner& tutorial)) {
+  co_await runSteps(*this);
   End();
 }
 
@@ -57,16 +57,16 @@ void TutorialRunner::LogNextStep() {
   Analytics::LogDesignEvent(fmt::format("Tutorial:{}:{:02}", Name(type), ++loggedSteps_));
 }
 
-void TutorialRunner::SetDone() {
+void TutorialRunner::SaveAsDone() {
   UserDataManager::AddClearTutorial(type);
   RefreshUnlockedFeatures();
 }
 
 // ---- highlights and texts ----
 
-void TutorialRunner::SetHighlightedObject(Object* widget) {
-  highlighted_ = widget;
-  needsHighlight_ = widget != nullptr;
+void TutorialRunner::SetHighlightedObject(Object* object) {
+  highlightedObject_ = object;
+  needsHighlight_ = object != nullptr;
   secondsWithoutHighlight_ = 0;
   expectedPopupCount_ = OpenPopupCount();
   SetHidden(false);
@@ -75,7 +75,7 @@ void TutorialRunner::SetHighlightedObject(Object* widget) {
 // Shows a text of the guide. If `text` is noGuideText, LateFrame hides the guide a little later.
 void TutorialRunner::ShowText(GuideText text) {
   const bool hasText = text != noGuideText;
-  secondsWithoutText_ = hasText ? hasTextNow : 0;
+  secondsWithoutText_ = hasText ? whileTextIsShown : 0;
   if (!hasText) {
     if (UIPopup_Tutorial* guide = UIPopup_Tutorial::Instance()) guide->StopFollowingHighlight();
     return;
@@ -85,7 +85,7 @@ void TutorialRunner::ShowText(GuideText text) {
   UIPopup_Tutorial::Open(type, text, nullptr);
 }
 
-void TutorialRunner::SetOverlay(TutorialOverlay overlay) {
+void TutorialRunner::ResetToOverlay(TutorialOverlay overlay) {
   UITutorial& tutorialUI = *UITutorial::Instance();
   tutorialUI.ReleaseFocusUI();
   tutorialUI.ReleaseHand();
@@ -106,8 +106,8 @@ void TutorialRunner::Highlight(Object* widget, GuideText text) {
   ShowText(text);
 }
 
-void TutorialRunner::PointAt(Object* widget, GuideText text) {
-  SetOverlay(TutorialOverlay::None);
+void TutorialRunner::PointHandAt(Object* widget, GuideText text) {
+  ResetToOverlay(TutorialOverlay::None);
   SetHighlightedObject(widget);
   if (widget) UITutorial::Instance()->SetHandUI(*widget);
   ShowText(text);
@@ -116,33 +116,35 @@ void TutorialRunner::PointAt(Object* widget, GuideText text) {
 Routine TutorialRunner::HighlightUntil(Object* widget, GuideText text, bool (*isStepDone)()) {
   Highlight(widget, text);
   co_await Until(isStepDone);
-  SetOverlay(TutorialOverlay::Dark);
+  ResetToOverlay(TutorialOverlay::Dark);
 }
 
-void TutorialRunner::HighlightArea(Object& target, Vec2 offset, Vec2 size, GuideText text, TutorialOverlay overlay) {
+void TutorialRunner::HighlightWorldObject(Object& target, Vec2 worldOffset, Vec2 canvasSize, GuideText text,
+                                          TutorialOverlay overlay) {
   SetHighlightedObject(&target);
   UITutorial& tutorialUI = *UITutorial::Instance();
   tutorialUI.SetTutorialBG(overlay);
-  tutorialUI.SetHandWorld(target, offset, size);
+  tutorialUI.SetHandWorld(target, worldOffset, canvasSize);
   ShowText(text);
 }
 
-Routine TutorialRunner::HighlightWorldObjectUntilTapped(Object& target, Vec2 offset, Vec2 size, GuideText text) {
-  HighlightArea(target, offset, size, text, TutorialOverlay::Dark);
+Routine TutorialRunner::HighlightWorldObjectUntilTapped(Object& target, Vec2 worldOffset, Vec2 canvasSize,
+                                                        GuideText text) {
+  HighlightWorldObject(target, worldOffset, canvasSize, text, TutorialOverlay::Dark);
   const Future<bool> firstTap;
   const Subscription tapSubscription = UITutorial::Instance()->objectTapped.Listen([firstTap] { firstTap(true); });
   co_await firstTap;
-  SetOverlay(TutorialOverlay::Dark);
+  ResetToOverlay(TutorialOverlay::Dark);
 }
 
 Routine TutorialRunner::HighlightPickupUntilTapped(Object& target, GuideText text) {
   constexpr Vec2 noOffset, tapAreaSize{170, 170};
-  HighlightArea(target, noOffset, tapAreaSize, text, TutorialOverlay::Clear);
+  HighlightWorldObject(target, noOffset, tapAreaSize, text, TutorialOverlay::Clear);
   const Future<bool> firstTap;
   const Subscription tapSubscription = UITutorial::Instance()->objectTapped.Listen([firstTap] { firstTap(true); });
   const Subscription overlaySubscription = UITutorial::Instance()->overlayTapped.Listen([firstTap] { firstTap(true); });
   co_await firstTap;
-  SetOverlay(TutorialOverlay::Clear);
+  ResetToOverlay(TutorialOverlay::Clear);
 }
 
 Routine TutorialRunner::HighlightButtonUntilTapped(Object& button, GuideText text) {
@@ -155,9 +157,9 @@ Routine TutorialRunner::HighlightButtonUntilTapped(Object& button, GuideText tex
 }
 
 Routine TutorialRunner::ShowTextUntilTapped(GuideText text, Object* raisedWidget, TutorialOverlay overlay) {
-  SetOverlay(overlay);
+  ResetToOverlay(overlay);
   if (raisedWidget) UITutorial::Instance()->SetFocusUI(*raisedWidget);
-  secondsWithoutText_ = hasTextNow;
+  secondsWithoutText_ = whileTextIsShown;
   const Future<bool> textTap;
   const std::function<void()> onTapped = [textTap] { textTap(true); };
   UIPopup_Tutorial::Open(type, text, onTapped);
@@ -170,7 +172,7 @@ Routine TutorialRunner::ShowTextUntilTapped(GuideText text, Object* raisedWidget
 void TutorialRunner::LateFrame(float) {
   constexpr float maxSecondsWithoutText = 0.1f, maxSecondsWithoutHighlight = 1;
   const float seconds = GetWorld().time.realFrameSeconds;
-  const bool hasText = secondsWithoutText_ == hasTextNow;
+  const bool hasText = secondsWithoutText_ == whileTextIsShown;
   if (!hasText) {
     secondsWithoutText_ += seconds;
     if (secondsWithoutText_ > maxSecondsWithoutText) UIPopup_Tutorial::CloseIfOpen();
@@ -179,7 +181,7 @@ void TutorialRunner::LateFrame(float) {
   expectedPopupCount_ = std::min(expectedPopupCount_, openPopupCount);
   const bool isUnexpectedPopupOpen = openPopupCount > expectedPopupCount_;
   SetHidden(isUnexpectedPopupOpen);
-  const bool isHighlightShown = highlighted_ && highlighted_->IsShown();
+  const bool isHighlightShown = highlightedObject_ && highlightedObject_->IsShown();
   const bool isHighlightMissing = needsHighlight_ && !isHidden_ && !isHighlightShown;
   secondsWithoutHighlight_ = isHighlightMissing ? secondsWithoutHighlight_ + seconds : 0;
   if (secondsWithoutHighlight_ > maxSecondsWithoutHighlight) End();

@@ -5,15 +5,15 @@
 //   static Routine RunRecruitTutorial(TutorialRunner& tutorial) {
 //     co_await tutorial.HighlightUntil(MenuButton(MenuType::Shop), GuideText(1), IsOnPage<MenuType::Shop>);
 //     ...
-//     tutorial.SetDone();
+//     tutorial.SaveAsDone();
 //   }
 //
 // End() stops the routine. It also removes the highlight, resumes a paused battle, and calls the functions that were
 // registered with AddCleanup. So the routine needn't check whether the tutorial is still running.
 //
 // A tutorial can't block the player. While an unexpected popup is open, the tutorial is hidden. If the highlighted
-// object has been missing for a second, the tutorial ends. If SetDone() wasn't called until then, the tutorial starts
-// again later.
+// object has been missing for a second, the tutorial ends. If SaveAsDone() wasn't called until then, the tutorial
+// starts again later.
 #pragma once
 
 #include <functional>
@@ -33,7 +33,7 @@ constexpr GuideText noGuideText = 0;
 class TutorialRunner : public Component {
  public:
   TutorialType type = TutorialType::None;
-  void Begin(Routine (*steps)(TutorialRunner& tutorial));
+  void Begin(Routine (*runSteps)(TutorialRunner& tutorial));
   void End();  // may be called at any step
 
   // ---- steps that wait for the player ----
@@ -41,18 +41,18 @@ class TutorialRunner : public Component {
                               TutorialOverlay overlay = TutorialOverlay::Dark);
   Routine HighlightUntil(Object* widget, GuideText text, bool (*isStepDone)());
   Routine HighlightButtonUntilTapped(Object& button, GuideText text);
-  // Highlights an object of the restaurant. The player can tap the area that `offset` and `size` define.
-  Routine HighlightWorldObjectUntilTapped(Object& target, Vec2 offset, Vec2 size, GuideText text);
+  // Highlights an object of the restaurant. The player can tap the area that `worldOffset` and `canvasSize` define.
+  Routine HighlightWorldObjectUntilTapped(Object& target, Vec2 worldOffset, Vec2 canvasSize, GuideText text);
   // Highlights a drop in a battle, and waits for a tap anywhere on the screen.
   Routine HighlightPickupUntilTapped(Object& target, GuideText text);
 
   // ---- functions that don't wait ----
   void LogNextStep();  // sends to Analytics that the player has reached the next step
-  void SetDone();      // saves that the tutorial is done, and unlocks its feature
+  void SaveAsDone();   // saves that the tutorial is done, and unlocks its feature
   void ShowText(GuideText text);
   void Highlight(Object* widget, GuideText text);
-  void PointAt(Object* widget, GuideText text);  // shows only the hand, so that the player can tap everywhere
-  void SetOverlay(TutorialOverlay overlay);      // also removes the highlight and the text
+  void PointHandAt(Object* widget, GuideText text);  // shows only the hand, so that the player can tap everywhere
+  void ResetToOverlay(TutorialOverlay overlay);      // also removes the highlight and the text
   void PauseBattle();
   void ResumeBattle();
   // Registers a function that is called when the tutorial ends, even if the tutorial is cancelled.
@@ -62,18 +62,19 @@ class TutorialRunner : public Component {
   void LateFrame(float seconds) override;
 
  private:
-  Routine Run(Routine (*steps)(TutorialRunner& tutorial));
-  void SetHighlightedObject(Object* widget);
-  void HighlightArea(Object& target, Vec2 offset, Vec2 size, GuideText text, TutorialOverlay overlay);
+  Routine Run(Routine (*runSteps)(TutorialRunner& tutorial));
+  void SetHighlightedObject(Object* object);
+  void HighlightWorldObject(Object& target, Vec2 worldOffset, Vec2 canvasSize, GuideText text, TutorialOverlay overlay);
   void SetHidden(bool isHidden);
-  Handle<Object> highlighted_;
-  bool needsHighlight_ = false;        // whether the current step can't go on without `highlighted_`
-  float secondsWithoutHighlight_ = 0;  // for how many real seconds `highlighted_` has been missing
+  Handle<Object> highlightedObject_;
+  bool needsHighlight_ = false;        // whether the current step can't go on without `highlightedObject_`
+  float secondsWithoutHighlight_ = 0;  // for how many real seconds `highlightedObject_` has been missing
   int expectedPopupCount_ = 0;         // how many popups are open in the current step; more popups hide the tutorial
   bool isHidden_ = false;
   int loggedSteps_ = 0;
-  static constexpr float hasTextNow = -1;
-  float secondsWithoutText_ = hasTextNow;  // for how many real seconds the guide has had no text, or `hasTextNow`
+  static constexpr float whileTextIsShown = -1;
+  // For how many real seconds the guide has had no text, or `whileTextIsShown`.
+  float secondsWithoutText_ = whileTextIsShown;
   Handle<InGameStage> pausedBattle_;
   std::vector<std::function<void()>> cleanups_;
 };

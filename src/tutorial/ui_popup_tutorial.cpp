@@ -21,7 +21,7 @@ namespace {
 enum GuidePosition : uint8_t { Top, Middle, Bot, Highest };
 struct TutorialText {
   TutorialType type;
-  int step;  // the number of the text; 0 if the tutorial has only this text
+  int textNo;  // the number of the text; 0 if the tutorial has only this text
   const char* key;
   GuidePosition position;
 };
@@ -121,33 +121,33 @@ std::vector<Rect> GetImportantAreas() {
 }
 }  // namespace
 
-void UIPopup_Tutorial::OnEnter(TutorialType type, int step, std::function<void()> callback) {
-  const bool waitsForTap = callback != nullptr;
+void UIPopup_Tutorial::OnEnter(TutorialType type, int textNo, std::function<void()> onTapped) {
+  const bool waitsForTap = onTapped != nullptr;
   btn_Close->SetActive(waitsForTap);
-  onTapped_ = std::move(callback);
+  onTapped_ = std::move(onTapped);
   isPositionFixed_ = false;
-  SetTutorial(type, step);
+  SetTutorial(type, textNo);
 }
 
-void UIPopup_Tutorial::SetTutorial(TutorialType type, int step) {
-  step_ = step;
+void UIPopup_Tutorial::SetTutorial(TutorialType type, int textNo) {
+  textNo_ = textNo;
   for (const TutorialText& tutorialText : tutorialTexts) {
-    const bool hasOnlyOneText = tutorialText.step == 0;
-    const bool isWantedText = tutorialText.type == type && (hasOnlyOneText || tutorialText.step == step);
+    const bool hasOnlyOneText = tutorialText.textNo == 0;
+    const bool isWantedText = tutorialText.type == type && (hasOnlyOneText || tutorialText.textNo == textNo);
     if (!isWantedText) continue;
     positionIndex_ = tutorialText.position;
     StartTyping(Translate(tutorialText.key));
-    return UpdatePosition();
+    return MoveGuideToFreePosition();
   }
-  LogError("There is no text for step {} of {}", step, Name(type));
+  LogError("There is no text for step {} of {}", textNo, Name(type));
   StartTyping("");
 }
 
 // ---- position ----
 
 // Moves the guide to the position at which she covers as little as possible of the important areas.
-void UIPopup_Tutorial::UpdatePosition() {
-  const Rect highlight = UITutorial::Instance() ? UITutorial::Instance()->HighlightedArea() : Rect();
+void UIPopup_Tutorial::MoveGuideToFreePosition() {
+  const Rect highlight = UITutorial::Instance() ? UITutorial::Instance()->GetHandAndTargetArea() : Rect();
   const std::vector<Rect> importantAreas = GetImportantAreas();
   const auto getOverlapCost = [&](size_t positionIndex) {
     const Vec2 center = Places[positionIndex].CanvasArea().Center(), halfSize = go_Guide->CanvasArea().Size() * 0.5f;
@@ -158,8 +158,8 @@ void UIPopup_Tutorial::UpdatePosition() {
     constexpr int highlightCost = 2, importantAreaCost = 1;
     return (coversHighlight ? highlightCost : 0) + (coversImportantArea ? importantAreaCost : 0);
   };
-  for (const size_t otherIndex : {size_t(Top), size_t(Bot), size_t(Middle)})
-    if (getOverlapCost(otherIndex) < getOverlapCost(positionIndex_)) positionIndex_ = otherIndex;
+  for (const size_t candidateIndex : {size_t(Top), size_t(Bot), size_t(Middle)})
+    if (getOverlapCost(candidateIndex) < getOverlapCost(positionIndex_)) positionIndex_ = candidateIndex;
   go_Guide->SetAnchor(Places[positionIndex_].anchor);
   go_Guide->SetPosition(Places[positionIndex_].position);
 }
@@ -173,17 +173,17 @@ void UIPopup_Tutorial::StartTyping(std::string text) {
   isTyping_ = true;
   Object& arrowForNextTap = *go_Anchor;
   arrowForNextTap.SetActive(false);
-  UpdateText();
+  ShowTypedText();
 }
 
 // Adds the letters that aren't typed yet as transparent text, so that words don't jump to the next line.
-void UIPopup_Tutorial::UpdateText() {
+void UIPopup_Tutorial::ShowTypedText() {
   const std::string typedPart = targetText_.substr(0, shownBytes_), missingPart = targetText_.substr(shownBytes_);
   txt_Speech->SetText(missingPart.empty() ? typedPart : typedPart + "<color=#00000000>" + missingPart + "</color>");
 }
 
 void UIPopup_Tutorial::LateFrame(float) {
-  if (!isPositionFixed_) UpdatePosition();  // the highlighted object may move
+  if (!isPositionFixed_) MoveGuideToFreePosition();  // the highlighted object may move
   if (!isTyping_) return;
   const auto isTextComplete = [this] { return shownBytes_ >= targetText_.size(); };
   const auto isInsideLetter = [this] { return (targetText_[shownBytes_] & 0xc0) == 0x80; };  // see UTF-8
@@ -197,13 +197,13 @@ void UIPopup_Tutorial::LateFrame(float) {
   if (isTextComplete())
     SkipTyping();
   else if (shownBytes_ != previousShownBytes)
-    UpdateText();
+    ShowTypedText();
 }
 
 void UIPopup_Tutorial::SkipTyping() {
   isTyping_ = false;
   shownBytes_ = targetText_.size();
-  UpdateText();
+  ShowTypedText();
   Object& arrowForNextTap = *go_Anchor;
   const bool waitsForTap = onTapped_ != nullptr;
   arrowForNextTap.SetActive(waitsForTap);

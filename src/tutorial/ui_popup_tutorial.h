@@ -10,12 +10,12 @@
 
 class UIPopup_Tutorial : public UIPopup<UIPopup_Tutorial> {
  public:
-  // Shows text number `step` of the tutorial `type`. When the whole text is visible, a tap calls `callback`.
-  void OnEnter(TutorialType type, int step, std::function<void()> callback);
+  // Shows text number `textNo` of the tutorial `type`. When the whole text is visible, a tap calls `onTapped`.
+  void OnEnter(TutorialType type, int textNo, std::function<void()> onTapped);
   // Hides the guide without an animation, because she may appear again at once.
   void OnExit() override { Owner().SetActive(false); }
   void StopFollowingHighlight() { isPositionFixed_ = true; }  // from now on, the guide stays at her current position
-  int Step() const { return step_; }                          // the number of the text that is shown
+  int Step() const { return textNo_; }                        // the number of the text that is shown
   bool IsTyping() const { return isTyping_; }
 
   float typingInterval = 0.04f;  // real seconds per letter
@@ -25,11 +25,11 @@ class UIPopup_Tutorial : public UIPopup<UIPopup_Tutorial> {
   void LateFrame(float seconds) override;
 
  private:
-  void SetTutorial(TutorialType type, int step);
+  void SetTutorial(TutorialType type, int textNo);
   void StartTyping(std::string text);
-  void UpdateText();
+  void ShowTypedText();
   void SkipTyping();
-  void UpdatePosition();
+  void MoveGuideToFreePosition();
   void OnClick();
   WIDGET(Object, btn_Close)
   WIDGETS(Box, Places)  // top, middle, bottom, and above a bell in the shop
@@ -42,7 +42,7 @@ class UIPopup_Tutorial : public UIPopup<UIPopup_Tutorial> {
   size_t shownBytes_ = 0;  // how many bytes of targetText_ are visible
   float secondsSinceLetter_ = 0;
   size_t positionIndex_ = 0;
-  int step_ = 0;
+  int textNo_ = 0;
   bool isTyping_ = false, isPositionFixed_ = false;
   std::function<void()> onTapped_;
 };

@@ -57,38 +57,37 @@ void UITutorial::FadeOutOverlay() const {
 void UITutorial::SetHidden(bool isHidden) {
   if (isHidden) FadeOutOverlay();
   if (isHidden)
-    RestoreWidget();
+    LowerWidgetBehindOverlay();
   else
-    RaiseWidget();
+    RaiseWidgetAboveOverlay();
   go_Content->SetActive(!isHidden);
 }
 
 // ---- the highlighted widget ----
 
 void UITutorial::SetFocusUI(Object& widget) {
-  RestoreWidget();
+  LowerWidgetBehindOverlay();
   raisedWidget_ = widget;
-  RaiseWidget();
+  RaiseWidgetAboveOverlay();
 }
 
 // Ends the highlight. The widget stays in front until the overlay has faded out.
 void UITutorial::ReleaseFocusUI() {
   constexpr float fadeSeconds = 0.2f;
-  if (raisedWidget_) restoreDelay_ = fadeSeconds;
+  if (raisedWidget_) secondsUntilLowered_ = fadeSeconds;
   raisedWidget_ = nullptr;
   // The widget must not cover a new popup.
-  const bool hasPopupOpened = OpenPopupCount() > popupsWhenRaised_;
-  if (hasPopupOpened) RestoreWidget();
+  const bool hasPopupOpened = OpenPopupCount() > popupCountWhenRaised_;
+  if (hasPopupOpened) LowerWidgetBehindOverlay();
 }
 
 // Moves the highlighted widget in front of the dark overlay.
-void UITutorial::RaiseWidget() {
+void UITutorial::RaiseWidgetAboveOverlay() {
   if (!raisedWidget_ || !raisedCanvases_.empty()) return;
-  popupsWhenRaised_ = OpenPopupCount();
+  popupCountWhenRaised_ = OpenPopupCount();
   if (!raisedWidget_->Get<Canvas>())
     raisedWidget_->Add<Canvas>([](Canvas& canvas) { canvas.order = raisedCanvasOrder; }).SetEnabled(false);
   int canvasIndex = 0;
-  constexpr bool includeHidden = true;
   for (Canvas* canvas : raisedWidget_->GetAllInTree<Canvas>(includeHidden)) {
     const bool isCanvasOfWidget = raisedWidget_ == &canvas->Owner();
     if (!isCanvasOfWidget && !canvas->IsEnabled()) continue;
@@ -99,13 +98,13 @@ void UITutorial::RaiseWidget() {
   Scroll* scroll = raisedWidget_->Parent() ? raisedWidget_->Parent()->GetInParents<Scroll>() : nullptr;
   if (!scroll || !scroll->IsEnabled()) return;
   const Box& widgetBox = *Box::Find(*raisedWidget_);
-  const bool isInVisiblePart = scroll->GetBox().CanvasArea().Contains(widgetBox.CanvasArea().Center());
-  if (!isInVisiblePart) scroll->SetPosition(scroll->GetScrollPositionToShow(widgetBox));
+  const bool isWidgetInView = scroll->GetBox().CanvasArea().Contains(widgetBox.CanvasArea().Center());
+  if (!isWidgetInView) scroll->SetPosition(scroll->GetScrollPositionToShow(widgetBox));
   disabledScroll_ = scroll;
   scroll->SetEnabled(false);
 }
 
-void UITutorial::RestoreWidget() {
+void UITutorial::LowerWidgetBehindOverlay() {
   if (Scroll* scroll = std::exchange(disabledScroll_, nullptr).Get()) scroll->SetEnabled(true);
   for (const RaisedCanvas& raisedCanvas : std::exchange(raisedCanvases_, {})) {
     if (!raisedCanvas.canvas) continue;
@@ -122,23 +121,23 @@ void UITutorial::SetHandUI(Object& widget) {
   Object& worldTapArea = rt_Background_FocusField->Owner();
   worldTapArea.SetActive(false);
   Marks->SetActive(true);
-  UpdatePositions();
+  MoveHandToTarget();
 }
 
-void UITutorial::SetHandWorld(Object& target, Vec2 offset, Vec2 size) {
+void UITutorial::SetHandWorld(Object& target, Vec2 worldOffset, Vec2 canvasSize) {
   handTarget_ = target;
-  targetOffset_ = offset;
-  targetSize_ = size;
+  targetWorldOffset_ = worldOffset;
+  targetCanvasSize_ = canvasSize;
   isTargetInWorld_ = true;
   Object& worldTapArea = rt_Background_FocusField->Owner();
   worldTapArea.SetActive(true);
   Marks->SetActive(true);
-  UpdatePositions();
+  MoveHandToTarget();
 }
 
 void UITutorial::ReleaseHand() {
   handTarget_ = nullptr;
-  UpdateOverlay();
+  UpdateOverlayHole();
   Object& worldTapArea = rt_Background_FocusField->Owner();
   worldTapArea.SetActive(false);
   Marks->SetActive(false);
@@ -152,21 +151,21 @@ Rect UITutorial::GetTargetArea() const {
   }
   const Camera* camera = FindWorldCamera();
   if (!camera) return {};
-  const Vec2 center = Function::WorldToUISpace(*camera, handTarget_->WorldPosition() + targetOffset_);
-  return {center - targetSize_ * 0.5f, center + targetSize_ * 0.5f};
+  const Vec2 center = Function::WorldToUISpace(*camera, handTarget_->WorldPosition() + targetWorldOffset_);
+  return {center - targetCanvasSize_ * 0.5f, center + targetCanvasSize_ * 0.5f};
 }
 
-Rect UITutorial::HighlightedArea() const {
+Rect UITutorial::GetHandAndTargetArea() const {
   const Rect area = GetTargetArea();
   if (area.Size().x <= 0) return area;
   const Vec2 fingertip = go_TutorialHand->CanvasArea().Center();
-  const Vec2 mirroring = go_TutorialHand->Owner().Scale();
-  const Vec2 cuff = fingertip + fingertipToCuff.Times(mirroring);
+  const Vec2 handScale = go_TutorialHand->Owner().Scale();
+  const Vec2 cuff = fingertip + fingertipToCuff.Times(handScale);
   return area.ExpandedTo(fingertip).ExpandedTo(cuff);
 }
 
 // Moves the pointing hand, its light effects and the tappable area to the highlighted widget or object.
-void UITutorial::UpdatePositions() {
+void UITutorial::MoveHandToTarget() {
   constexpr Vec2 ringMargin{20, 20}, lightMargin{120, 120};
   const Rect area = GetTargetArea();
   const Vec2 center = area.Center(), size = area.Size();
@@ -179,20 +178,20 @@ void UITutorial::UpdatePositions() {
   Light->SetSize(size + lightMargin * 2);
   Light->Owner().SetActive(bool(raisedWidget_));
   Ring->Owner().SetActive(raisedWidget_ || isTargetInWorld_);
-  UpdateOverlay();
+  UpdateOverlayHole();
   // Mirrors the hand if a part of it would be outside the screen.
   const Vec2 halfCanvas = Canvas::Size() * 0.5f;
   const Vec2 offsetInWidget{std::min(size.x * 0.3f, 280.f), 28 - size.y / 2};
   const Vec2 offsetFromCenter{std::min(size.x * 0.2f, 60.f), -std::min(size.y * 0.16f, 40.f)};
   const Vec2 fingertipOffset = raisedWidget_ ? offsetInWidget : offsetFromCenter;
   const Vec2 cuff = center + fingertipOffset + fingertipToCuff;
-  const Vec2 mirroring{cuff.x > halfCanvas.x ? -1.f : 1.f, cuff.y < -halfCanvas.y ? -1.f : 1.f};
-  go_TutorialHand->Owner().SetScale(mirroring);
-  go_TutorialHand->SetPosition(center + fingertipOffset.Times(mirroring));
+  const Vec2 handScale{cuff.x > halfCanvas.x ? -1.f : 1.f, cuff.y < -halfCanvas.y ? -1.f : 1.f};
+  go_TutorialHand->Owner().SetScale(handScale);
+  go_TutorialHand->SetPosition(center + fingertipOffset.Times(handScale));
 }
 
 // The overlay consists of four rectangles. They cover the whole screen, or leave a hole around the highlighted object.
-void UITutorial::UpdateOverlay() const {
+void UITutorial::UpdateOverlayHole() const {
   const bool hasHole = handTarget_ && isTargetInWorld_;
   const Vec2 halfCanvas = Canvas::Size() * 0.5f;
   const Rect noHole{{halfCanvas.x, 0}, {halfCanvas.x, 0}};
@@ -208,11 +207,11 @@ void UITutorial::UpdateOverlay() const {
 }
 
 void UITutorial::LateFrame(float) {
-  const bool mustRestoreSoon = !raisedWidget_ && !raisedCanvases_.empty();
-  if (mustRestoreSoon) {
-    restoreDelay_ -= GetWorld().time.realFrameSeconds;
-    const bool hasPopupOpened = OpenPopupCount() > popupsWhenRaised_;
-    if (restoreDelay_ <= 0 || hasPopupOpened) RestoreWidget();
+  const bool isFormerWidgetRaised = !raisedWidget_ && !raisedCanvases_.empty();
+  if (isFormerWidgetRaised) {
+    secondsUntilLowered_ -= GetWorld().time.realFrameSeconds;
+    const bool hasPopupOpened = OpenPopupCount() > popupCountWhenRaised_;
+    if (secondsUntilLowered_ <= 0 || hasPopupOpened) LowerWidgetBehindOverlay();
   }
-  if (handTarget_) UpdatePositions();
+  if (handTarget_) MoveHandToTarget();
 }

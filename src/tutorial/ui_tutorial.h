@@ -23,12 +23,13 @@ class UITutorial : public UIRoot<UITutorial> {
   void SetFocusUI(Object& widget);
   void ReleaseFocusUI();
   void SetHandUI(Object& widget);  // the hand points at a widget
-  // Points the hand at an object of the world. `offset` is in units of the world, `size` in units of the canvas.
-  void SetHandWorld(Object& target, Vec2 offset, Vec2 size);
+  // Points the hand at an object of the world. `worldOffset` is in units of the world, `canvasSize` in units of the
+  // canvas.
+  void SetHandWorld(Object& target, Vec2 worldOffset, Vec2 canvasSize);
   void ReleaseHand();
 
   // Returns the area that the hand and its target cover, in units of the canvas. Empty if the hand is hidden.
-  Rect HighlightedArea() const;
+  Rect GetHandAndTargetArea() const;
 
  protected:
   void LateFrame(float seconds) override;
@@ -40,11 +41,11 @@ class UITutorial : public UIRoot<UITutorial> {
     bool isEnabled;
   };
   void FadeOutOverlay() const;
-  void RaiseWidget();
-  void RestoreWidget();
-  Rect GetTargetArea() const;  // like HighlightedArea, but without the hand
-  void UpdatePositions();
-  void UpdateOverlay() const;
+  void RaiseWidgetAboveOverlay();
+  void LowerWidgetBehindOverlay();
+  Rect GetTargetArea() const;  // like GetHandAndTargetArea, but without the hand
+  void MoveHandToTarget();
+  void UpdateOverlayHole() const;
   WIDGET(Object, go_Content)
   WIDGET(Object, go_Background_Black)
   WIDGETS(Image, Shades)
@@ -55,11 +56,11 @@ class UITutorial : public UIRoot<UITutorial> {
   WIDGET(Box, Ring)
   WIDGET(Box, go_TutorialHand)
   std::vector<RaisedCanvas> raisedCanvases_;
-  float restoreDelay_ = 0;         // real seconds until a widget returns behind the overlay after ReleaseFocusUI
-  int popupsWhenRaised_ = 0;       // how many popups were open when the widget was raised
+  float secondsUntilLowered_ = 0;  // real seconds until a widget returns behind the overlay after ReleaseFocusUI
+  int popupCountWhenRaised_ = 0;   // how many popups were open when the widget was raised
   Handle<Scroll> disabledScroll_;  // the list that contains the highlighted widget; it must not scroll
   Handle<Object> raisedWidget_;    // set by SetFocusUI
   Handle<Object> handTarget_;      // the widget or object at which the hand points
   bool isTargetInWorld_ = false;   // true after SetHandWorld, which also sets the next two members
-  Vec2 targetOffset_, targetSize_;
+  Vec2 targetWorldOffset_, targetCanvasSize_;
 };

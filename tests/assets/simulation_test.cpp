@@ -31,7 +31,9 @@ TEST(Simulation, ContinuesFromASnapshotInAnyProcess) {
 
   {
     const BotGame game(1, last.snapshot);  // the simulated player also reaches the goals of the restaurant
-    EXPECT_GT(Player::UserAchievementData.GetTotalCount(QuestType::Chapter, 1, UserEventType::RestaurantRevenue), 0);
+    EXPECT_GT(
+        Player::UserAchievementData.GetTotalAchievementCount(QuestType::Chapter, 1, UserEventType::RestaurantRevenue),
+        0);
   }
 
   std::vector<BattleResult> fights;

@@ -112,17 +112,17 @@ TEST_F(DrawTest, AFadeBlendsItsShapesAsOnePicture) {
   };
   Draw([&](Painter& painter) {
     painter.FillRect(wholeScreen, {}, {0, 0, 200, 255});
-    painter.BeginFade(0.5f);
+    painter.BeginFadeGroup(0.5f);
     square(painter, 4, 40, red);
     square(painter, 20, 60, green);
-    painter.BeginFade(0.5f);
+    painter.BeginFadeGroup(0.5f);
     square(painter, 30, 50, red);
     square(painter, 34, 50, blue);
-    painter.EndFade();
-    painter.EndFade();
-    painter.BeginFade(0.5f);  // these shapes don't overlap others
+    painter.EndFadeGroup();
+    painter.EndFadeGroup();
+    painter.BeginFadeGroup(0.5f);  // these shapes don't overlap others
     square(painter, 61, 64, red);
-    painter.EndFade();
+    painter.EndFadeGroup();
   });
   const std::pair<int, Color> expectedColors[] = {
       {2, {0, 0, 200, 255}},   {10, {127, 0, 100, 255}}, {25, {0, 127, 100, 255}}, {32, {64, 64, 100, 255}},
@@ -276,12 +276,12 @@ TEST(Frames, PartialDrawingEqualsCompleteDrawing) {
     painter.FillRect({{}, size}, {}, {40, 80, 120, 255});
     int fades = 0;
     for (size_t i = 0; i < drawnPictures.size(); ++i) {
-      if (i == 2 || i == 4) painter.BeginFade(drawnPictures[i].style.flash + 0.5f), ++fades;
+      if (i == 2 || i == 4) painter.BeginFadeGroup(drawnPictures[i].style.flash + 0.5f), ++fades;
       painter.Draw(Picture::Load(pictures[drawnPictures[i].pictureIndex]), drawnPictures[i].transform,
                    drawnPictures[i].style);
-      if (i == 5) painter.EndFade(), --fades;
+      if (i == 5) painter.EndFadeGroup(), --fades;
     }
-    for (; fades > 0; --fades) painter.EndFade();
+    for (; fades > 0; --fades) painter.EndFadeGroup();
     painter.DrawLine(std::vector<Vec2>{{10, 10}, {90, 60 + float(drawnPictures.size())}}, 5, {}, red);
   };
   for (int frame = 0; frame < 150; ++frame) {

@@ -19,7 +19,7 @@ struct RecordingPainter : Painter {
   void DrawLine(std::span<const Vec2>, float, const Matrix&, Color, bool) override {}
   void PushClip(const Rect&, const Matrix&) override {}
   void PopClip() override {}
-  void BeginFade(float) override {}
-  void EndFade() override {}
+  void BeginFadeGroup(float) override {}
+  void EndFadeGroup() override {}
   Matrix view;
 };

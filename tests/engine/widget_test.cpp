@@ -150,7 +150,7 @@ TEST_F(WidgetTest, LabelsWithAKeyAreTranslatedAgain) {
   Label &a = *page.Find<Label>("a"), &b = *page.Find<Label>("b");
   EXPECT_EQ(a.text, "enOk");
   b.SetText("Mina");  // this text has no key and isn't translated
-  a.SetKey("No");
+  a.SetTranslationKey("No");
   language = "ko";
   Label::languageChanged.Emit();
   EXPECT_EQ(a.text, "koNo");
@@ -293,8 +293,8 @@ struct DrawingRecorder : Painter {
   void DrawLine(std::span<const Vec2>, float, const Matrix&, Color, bool) override {}
   void PushClip(const Rect&, const Matrix&) override { ++clips; }
   void PopClip() override { --clips; }
-  void BeginFade(float alpha) override { fades.push_back(fades.back() * alpha); }
-  void EndFade() override { fades.pop_back(); }
+  void BeginFadeGroup(float alpha) override { fades.push_back(fades.back() * alpha); }
+  void EndFadeGroup() override { fades.pop_back(); }
 };
 }  // namespace
 
@@ -859,7 +859,7 @@ TEST_F(InputTest, ATextFieldNeverSplitsCharacters) {
   EXPECT_EQ(field.Caret(), 7);
   pressKey(SDLK_LEFT, false, true);
   pressKey(SDLK_x, true);
-  EXPECT_EQ(Input::Clipboard(), "🍔");
+  EXPECT_EQ(Input::GetClipboardText(), "🍔");
   pressKey(SDLK_HOME);
   pressKey(SDLK_v, true);
   EXPECT_EQ(field.Text(), "🍔ab cd글");

@@ -211,7 +211,8 @@ TEST(RewardIcons, LandOnTheScreen) {
                {{5, 19}, {5, 22}, {5, 16}},
                {{5, 1}, {6, -1}, {6, 3}},
                {{5, 5}, {7, 7}, {7, 7}}};
-  for (const auto& c : cases) EXPECT_EQ(Effect_Resource_Spread::MirrorIfOutside(c.start, c.landing, view), c.expected);
+  for (const auto& c : cases)
+    EXPECT_EQ(Effect_Resource_Spread::MirrorLandingIntoView(c.start, c.landing, view), c.expected);
 }
 
 // Three icons, each with 100 gold, fly to a counter at the upper left.

@@ -215,7 +215,7 @@ TEST_F(ActionsTest, EveryChangeIsSaved) {
                PLAYER_ACTION(attendance.AddAttendanceDay()), PLAYER_ACTION(attendance.AddReceivedDay(1)),
                PLAYER_ACTION(achievements.GetAchievementStep(Common, 0, UseGem)),
                PLAYER_ACTION(achievements.GetAchievementCount(Chapter, 1, FoodRecipe)),
-               PLAYER_ACTION(achievements.GetTotalCount(Common, 0, MonsterKill)),
+               PLAYER_ACTION(achievements.GetTotalAchievementCount(Common, 0, MonsterKill)),
                PLAYER_ACTION(achievements.AddAchievementCount(Common, 0, UseGold, 9)),
                PLAYER_ACTION(achievements.ReceiveAchievementReward(Common, 0, UseGold, 5)),
                PLAYER_ACTION(achievements.GetAchievementStep(Chapter, 2, Table)),
@@ -251,7 +251,7 @@ TEST_F(ActionsTest, EveryChangeIsSaved) {
       DIRECT_ACTION(rift.MarkPointsAsSent(2)), DIRECT_ACTION(rift.RemoveUnsentPoint(1)),
       DIRECT_ACTION(rift.AddLocalPoint(6)), DIRECT_ACTION(rift.MoveLocalPointToUnsent(4, 9)),
       DIRECT_ACTION(rift.AddClaim({3, 1, 5})), DIRECT_ACTION(rift.RemoveClaim(3)), DIRECT_ACTION(rift.EndWeek()),
-      PLAYER_ACTION(rift.ReopenWeeks(2)), PLAYER_ACTION(rift.ChangeWeekNo(7)));
+      PLAYER_ACTION(rift.ReopenWeeksFrom(2)), PLAYER_ACTION(rift.RenumberCurrentWeek(7)));
   CheckActions(PLAYER_ACTION(tower.SetInfinityTowerRank(3)), PLAYER_ACTION(tower.MarkFloorsAsOnServer()),
                PLAYER_ACTION(tower.SetClearCharacterList({Monk})), PLAYER_ACTION(tower.ReceiveNormalReward(1)),
                PLAYER_ACTION(tower.ReceiveNormalReward()),

@@ -60,7 +60,7 @@ TEST_F(PaymentTest, EntriesTakeTheirWholePriceOnce) {
     EXPECT_EQ(GetAmount(price), amount - 1);
     EXPECT_THAT(game.hooks.calls, Contains(StartsWith("OpenPopup(UIPopup_Purchase")));
     SetAmount(price, amount);
-    EXPECT_TRUE(CanPayEntry(entry.setup.stageType));
+    EXPECT_TRUE(CanPayDungeonEntry(entry.setup.stageType));
     EXPECT_TRUE(entry.Pay());
     EXPECT_EQ(GetAmount(price), 0);
     EXPECT_FALSE(entry.Pay());
@@ -113,11 +113,11 @@ TEST_F(PaymentTest, FeaturedStoneCanBeChangedForAPrice) {
   int changes = 0;
   const Subscription subscription =
       UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd.Listen([&] { ++changes; });
-  EXPECT_FALSE(DungeonRewards::BuyNextStone());
+  EXPECT_FALSE(DungeonRewards::BuyNextFeaturedStone());
   EXPECT_EQ(stone, HeroStone_Normal);
   SetAmount(Gem, 19);
-  EXPECT_TRUE(DungeonRewards::BuyNextStone());
-  EXPECT_FALSE(DungeonRewards::BuyNextStone());
+  EXPECT_TRUE(DungeonRewards::BuyNextFeaturedStone());
+  EXPECT_FALSE(DungeonRewards::BuyNextFeaturedStone());
   EXPECT_EQ(stone, HeroStone_Electric);
   EXPECT_EQ(changes, 1);
 }

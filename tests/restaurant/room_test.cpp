@@ -559,10 +559,11 @@ TEST_F(RestaurantRoomTest, ADishWithoutAPriceIsFreeAndReported) {
 TEST_F(RestaurantRoomTest, ASmallBonusAlsoRaisesThePaymentForCheapDishes) {
   Open({1, 10, 3, 3, 0});
   for (TableFoodData& food : Table_Food::Instance()->FoodData) food.Price = 3;
-  EXPECT_EQ(OutGameCustomerController::RollPayment(CurrencyType::Food_1001, 5), 15);
+  EXPECT_EQ(OutGameCustomerController::GetRandomlyRoundedPayment(CurrencyType::Food_1001, 5), 15);
   UserDataManager::AddTalentLv(TalentUpgradeType::FoodPrice, 10);
   BigInteger payment;
-  for (int i = 0; i < 1000; ++i) payment += OutGameCustomerController::RollPayment(CurrencyType::Food_1001, 1);
+  for (int i = 0; i < 1000; ++i)
+    payment += OutGameCustomerController::GetRandomlyRoundedPayment(CurrencyType::Food_1001, 1);
   const float actualFactor = payment.ToFloat() / 3000,
               expectedFactor = float(Table_Talent::Instance()->GetTalentValue(TalentUpgradeType::FoodPrice, 10)) / 100;
   EXPECT_GT(expectedFactor, 1);

@@ -47,10 +47,10 @@ TEST(Drawing, AFadeIsUpdatedOnAGraphicsCard) {
   if (!gpuScreen.Error().empty()) GTEST_SKIP() << "there is no graphics library: " << gpuScreen.Error();
   float alpha = 0.7f;
   const auto draw = [&](Painter& painter) {
-    painter.BeginFade(alpha);
+    painter.BeginFadeGroup(alpha);
     painter.FillRect({{0, 0}, {400, 400}}, {}, {255, 0, 0, 255});
     painter.FillRect({{200, 200}, {500, 500}}, {}, {0, 0, 255, 255});
-    painter.EndFade();
+    painter.EndFadeGroup();
   };
   EXPECT_TRUE(gpuScreen.Show(draw));
   EXPECT_FALSE(gpuScreen.Show(draw));

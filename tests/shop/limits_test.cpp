@@ -44,8 +44,8 @@ TEST_F(Limits, HoldHoweverOftenAFunctionIsCalled) {
   };
   for (const Case& c : std::initializer_list<Case>{
            {"a daily offer", [] { BuyDailyOffer(2); }, 1},
-           {"new daily offers for a currency", [] { ReplaceDailyOffers(false); }, shop.ResetCount_Currency},
-           {"new daily offers for an advert", [] { ReplaceDailyOffers(true); }, shop.ResetCount_Ads},
+           {"new daily offers for a currency", [] { PayAndReplaceDailyOffers(false); }, shop.ResetCount_Currency},
+           {"new daily offers for an advert", [] { PayAndReplaceDailyOffers(true); }, shop.ResetCount_Ads},
            {"the crystal jar's second step before the first", [] { BuyCrystalJar(2); }, 0},
            {"the crystal jar's first step", [] { BuyCrystalJar(1); }, 1},
            {"a negative number of exchanges", [] { Exchange(2, 1, -1, CharacterType::None); }, 0},

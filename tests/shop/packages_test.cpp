@@ -450,15 +450,15 @@ TEST_F(Packages, OfTheDailyMarketCanBeBoughtOnce) {
   // The player can replace the offers for crystals or for an advert, each a few times a day.
   const GameConfigManager& config = *GameConfigManager::Instance();
   SetAmount(Crystal, config.DailyShopResetCount_Currency_Value);
-  ReplaceDailyOffers(false);
+  PayAndReplaceDailyOffers(false);
   EXPECT_FALSE(ShopData().GetDailyShopInfo(1)->SoldOut);
   EXPECT_EQ(GetAmount(Crystal), 0);
-  ReplaceDailyOffers(false);
+  PayAndReplaceDailyOffers(false);
   EXPECT_EQ(ShopData().ResetCount_Currency, config.DailyShopResetCount_Currency - 1);
   for (int i = 0; i < 5; ++i) {
     BuyDailyOffer(1);
-    ReplaceDailyOffers(true);
-    ReplaceDailyOffers(true);  // has no effect while the first advert is playing
+    PayAndReplaceDailyOffers(true);
+    PayAndReplaceDailyOffers(true);  // has no effect while the first advert is playing
     game.world->PlayFor(2);
   }
   EXPECT_EQ(ShopData().ResetCount_Ads, 0);

@@ -420,11 +420,11 @@ TEST_F(Purchases, ExchangeCurrenciesAtFixedRates) {
 
   SetAmount(HeroSoulStone_Epic, 50);
   EXPECT_EQ(GetAffordableExchangeCount(2, 1), 4);
-  const std::vector<CharacterType> availableHeroes = GetExchangeHeroes(2, 1);
+  const std::vector<CharacterType> availableHeroes = GetUnmaxedExchangeHeroes(2, 1);
   const CharacterType hero = availableHeroes[0], maxedHero = availableHeroes[1];
   heroes.AddHero(maxedHero, 1);
   heroes.HeroCardAwakeDictionary[maxedHero] = 4;
-  EXPECT_THAT(GetExchangeHeroes(2, 1), testing::Not(Contains(maxedHero)));
+  EXPECT_THAT(GetUnmaxedExchangeHeroes(2, 1), testing::Not(Contains(maxedHero)));
   for (const CharacterType unavailableHero : {maxedHero, Knight}) EXPECT_FALSE(Exchange(2, 1, 1, unavailableHero));
   const int previousCards = heroes.GetHeroCardCount(hero);
   EXPECT_EQ(Exchange(2, 1, 3, hero)->amount, 6);

@@ -272,7 +272,7 @@ TEST_F(LaterTutorialTest, GuideDoesNotCoverTheHand) {
   world->PlayFor(2);
   ASSERT_EQ(GetRunningTutorial(), Tutorial_RecruitHero);
   const Rect guide = UIPopup_Tutorial::Instance()->Owner().Find<Box>("go_Guide")->CanvasArea();
-  EXPECT_FALSE(guide.Overlaps(UITutorial::Instance()->HighlightedArea()));
+  EXPECT_FALSE(guide.Overlaps(UITutorial::Instance()->GetHandAndTargetArea()));
 }
 
 // The player may continue another save that has already used the attendance. Then quests and mails are unlocked without

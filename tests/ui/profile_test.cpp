@@ -111,9 +111,9 @@ TEST_F(ProfileTest, SupportGetsAMailWithThePlayersID) {
   CloseMessage();
   EXPECT_EQ(Text("txt_UserID"), id);
   Tap("CopyID");
-  EXPECT_EQ(Input::Clipboard(), id);
+  EXPECT_EQ(Input::GetClipboardText(), id);
   Tap("CopyEmail");
-  EXPECT_EQ(Input::Clipboard(), Text("txt_Email"));
+  EXPECT_EQ(Input::GetClipboardText(), Text("txt_Email"));
 }
 
 TEST_F(ProfileTest, ThePlayersIDStaysTheSame) {

@@ -132,7 +132,7 @@ void ExchangeSpareSoulStones() {
   }
   constexpr int selectionPage = 2, legendExchangeNo = 1;
   while (GetAffordableExchangeCount(selectionPage, legendExchangeNo) > 0) {
-    const auto heroes = GetExchangeHeroes(selectionPage, legendExchangeNo);
+    const auto heroes = GetUnmaxedExchangeHeroes(selectionPage, legendExchangeNo);
     const bool needsSoulStones = heroes.empty() || GetAmount(HeroSoulStone_Legend) < SoulStonesNeeded(Tier::Legend);
     if (!Exchange(selectionPage, legendExchangeNo, 1, needsSoulStones ? CharacterType::None : heroes.front())) return;
   }

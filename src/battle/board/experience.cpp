@@ -230,6 +230,6 @@ void InGameExpController::CollectOutGameExp(float battleSeconds) {
   timeSubscription_.End();
   const InGameStageInfoData& stageInfo = *Stage().Info;
   if (stageInfo.Exp > 0) Stage().Drops->AddCurrency(CurrencyType::Exp, stageInfo.Exp);
-  if (const BigInteger crystals = StageRewards::GetJarCrystals(stageInfo); crystals > 0)
+  if (const BigInteger crystals = StageRewards::GetCrystalsForJar(stageInfo); crystals > 0)
     Stage().Drops->AddCurrency(CurrencyType::CrystalJar, crystals);
 }

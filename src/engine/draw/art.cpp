@@ -129,7 +129,7 @@ struct PaintItem {
 };
 
 struct Layer {
-  LayerKeys keys;
+  LayerKeys settings;
   Vec2 pivot;
   std::vector<PaintItem> paintItems;
   // The outline of the last shape. It is drawn after the flat shapes on top of that shape, so that they don't cover it.
@@ -152,7 +152,7 @@ class RecipeComposer {
 
   bool IsFound() const { return isFound_; }
   const std::vector<Layer>& Layers() const { return layers_; }
-  RecipeKeys keys;
+  RecipeKeys settings;
 
  private:
   struct Context {
@@ -167,18 +167,18 @@ class RecipeComposer {
     isFound_ = true;
     Members members;
     CollectMembers(node, folder, members);
-    ReadKeys(members, keys);
+    ReadKeys(members, settings);
     Context context;
-    context.outline = keys.outline > 0 ? keys.outline : outline;
+    context.outline = settings.outline > 0 ? settings.outline : outline;
     for (const auto& [key, member] : members)
       if (member->IsText() && !IsSlot(key)) context.colors[key] = member;
-    for (const LayerKeys& layer : keys.layers) layers_.push_back({.keys = layer});
+    for (const LayerKeys& layer : settings.layers) layers_.push_back({.settings = layer});
     if (layers_.empty()) layers_.emplace_back();
     ReadAnchors(members);
     SetPivots();
 
     if (const auto shapes = members.find("shapes"); shapes != members.end()) AddShapes(*shapes->second, context);
-    for (const SlotKeys& slot : keys.slots) {
+    for (const SlotKeys& slot : settings.slots) {
       const auto member = members.find(slot.name);
       if (member == members.end()) continue;
       Context slotContext = context;
@@ -187,7 +187,7 @@ class RecipeComposer {
       AddPart(*member->second, slotContext);
     }
     for (Layer& layer : layers_) FlushOutline(layer);
-    if (!keys.rim.empty()) AddRim(ParseColor(keys.rim, context, node), GetInkColor(context, node));
+    if (!settings.rim.empty()) AddRim(ParseColor(settings.rim, context, node), GetInkColor(context, node));
 
     // Reports colours that no part uses. Their names are probably misspelt.
     if (node.IsMap())
@@ -203,15 +203,15 @@ class RecipeComposer {
     return false;
   }
   bool IsSlot(std::string_view key) const {
-    for (const SlotKeys& slot : keys.slots)
+    for (const SlotKeys& slot : settings.slots)
       if (slot.name == key) return true;
     return false;
   }
 
-  static void ReadKeys(const Members& members, RecipeKeys& keys) {
+  static void ReadKeys(const Members& members, RecipeKeys& settings) {
     for (const DataType::Field& field : DataTypeOf<RecipeKeys>().fields)
       if (const auto member = members.find(field.name); member != members.end())
-        ReadData(reinterpret_cast<char*>(&keys) + field.offset, field.type(), *member->second, DataStyle::Asset);
+        ReadData(reinterpret_cast<char*>(&settings) + field.offset, field.type(), *member->second, DataStyle::Asset);
   }
 
   // Adds the members of a recipe to `members`. A recipe also inherits the members of the recipe that its key `use`
@@ -235,9 +235,9 @@ class RecipeComposer {
   }
 
   int FindLayerIndex(std::string_view name, const DataNode& node) const {
-    if (keys.layers.empty()) return 0;  // a part that is drawn as a picture of its own
+    if (settings.layers.empty()) return 0;  // a part that is drawn as a picture of its own
     for (size_t i = 0; i < layers_.size(); ++i)
-      if (layers_[i].keys.name == name) return int(i);
+      if (layers_[i].settings.name == name) return int(i);
     node.ReportError(fmt::format("there is no layer \"{}\"", name));
     return 0;
   }
@@ -249,7 +249,7 @@ class RecipeComposer {
 
   // Reads the anchors of the parts. For example, a body has anchors for the hat and the face.
   void ReadAnchors(const Members& members) {
-    for (const SlotKeys& slot : keys.slots) {
+    for (const SlotKeys& slot : settings.slots) {
       const auto member = members.find(slot.name);
       if (member == members.end()) continue;
       const DataNode& node = *member->second;
@@ -268,11 +268,11 @@ class RecipeComposer {
 
   void SetPivots() {
     for (Layer& layer : layers_) {
-      if (layer.keys.pivot)
-        layer.pivot = *layer.keys.pivot;
+      if (layer.settings.pivot)
+        layer.pivot = *layer.settings.pivot;
       else
-        for (const SlotKeys& slot : keys.slots)
-          if (slot.layer == layer.keys.name) {
+        for (const SlotKeys& slot : settings.slots)
+          if (slot.layer == layer.settings.name) {
             layer.pivot = GetSlotPosition(slot);
             break;
           }
@@ -351,7 +351,7 @@ class RecipeComposer {
     Layer& target = layers_[context.layer];
     FlushOutline(target);
     for (const Layer& layer : figure.layers_) {
-      if (layer.keys.hidden) continue;
+      if (layer.settings.hidden) continue;
       for (PaintItem paint : layer.paintItems) {
         paint.Transform(context.transform);
         target.paintItems.push_back(std::move(paint));
@@ -433,19 +433,20 @@ class RecipeComposer {
   void AddRim(const std::string& color, const std::string& inkColor) {
     std::vector<Layer> rims;
     for (const Layer& layer : layers_) {
-      if (layer.keys.hidden) continue;
-      Layer rim{.keys = {.name = "rim-" + layer.keys.name, .on = layer.keys.name, .held = layer.keys.held},
-                .pivot = layer.pivot};
+      if (layer.settings.hidden) continue;
+      Layer rim{
+          .settings = {.name = "rim-" + layer.settings.name, .on = layer.settings.name, .held = layer.settings.held},
+          .pivot = layer.pivot};
       for (PaintItem paint : layer.paintItems) {
         if (paint.stroke != inkColor || !paint.fill.empty())
           continue;  // only outlines, as they are the edge of the figure
         paint.stroke = color;
-        paint.strokeWidth += 2 * keys.rimWidth;
+        paint.strokeWidth += 2 * settings.rimWidth;
         rim.paintItems.push_back(std::move(paint));
       }
       if (!rim.paintItems.empty()) rims.push_back(std::move(rim));
     }
-    const bool hasShadow = layers_.front().keys.name == "shadow";
+    const bool hasShadow = layers_.front().settings.name == "shadow";
     layers_.insert(layers_.begin() + hasShadow, rims.begin(), rims.end());
   }
 
@@ -529,15 +530,15 @@ Rect GetBounds(const std::vector<const Layer*>& layers) {
 }
 
 // Returns an SVG gradient that fades out from the centre. `color` begins with "#rrggbbaa".
-std::string MakeGlowGradient(std::string_view color, int gradientId) {
+std::string MakeGlowGradientSvg(std::string_view hexColor, int gradientId) {
   constexpr int stopCount = 16;
-  const std::string_view rgb = color.substr(0, 7);
-  const float centerAlpha = float(std::stoi(std::string(color.substr(7, 2)), nullptr, 16)) / 255;
+  const std::string_view hexRgb = hexColor.substr(0, 7);
+  const float centerAlpha = float(std::stoi(std::string(hexColor.substr(7, 2)), nullptr, 16)) / 255;
   std::string svg = fmt::format(R"(<radialGradient id="g{}">)", gradientId);
   for (int i = 0; i <= stopCount; ++i) {
     const float radius = float(i) / stopCount;
     const float alpha = centerAlpha * std::pow(1 - radius * radius, 1.5f);
-    svg += fmt::format(R"(<stop offset="{:.4g}" stop-color="{}" stop-opacity="{:.4g}"/>)", radius, rgb, alpha);
+    svg += fmt::format(R"(<stop offset="{:.4g}" stop-color="{}" stop-opacity="{:.4g}"/>)", radius, hexRgb, alpha);
   }
   return svg + "</radialGradient>";
 }
@@ -568,7 +569,7 @@ std::string MakeSvg(const std::vector<const Layer*>& layers, const Rect& bounds)
         continue;
       }
       if (paint.fill.find(">>") != std::string::npos)
-        svg += MakeGlowGradient(paint.fill, ++gradientCount);
+        svg += MakeGlowGradientSvg(paint.fill, ++gradientCount);
       else if (paint.fill.find('>') != std::string::npos)
         svg += fmt::format(R"(<linearGradient id="g{}" x1="0%" y1="0%" x2="0%" y2="100%"><stop offset="0"{}/>)"
                            R"(<stop offset="1"{}/></linearGradient>)",
@@ -609,24 +610,24 @@ std::optional<ArtSource> FindArt(std::string_view name) {
   const bool isPortrait = layerName == "portrait";
   if (separator != std::string_view::npos && !isPortrait) {
     for (const Layer& layer : composer.Layers())
-      if (layer.keys.name == layerName) return MakeArtSource({&layer}, GetBounds({&layer}), layer.pivot);
+      if (layer.settings.name == layerName) return MakeArtSource({&layer}, GetBounds({&layer}), layer.pivot);
     return {};
   }
 
   for (const Layer& layer : composer.Layers())
-    if (!layer.keys.hidden && !(layer.keys.held && isPortrait)) layers.push_back(&layer);
+    if (!layer.settings.hidden && !(layer.settings.held && isPortrait)) layers.push_back(&layer);
   if (isPortrait) {
-    if (!composer.keys.portrait) return {};
-    return MakeArtSource(layers, *composer.keys.portrait, composer.keys.portrait->Center());
+    if (!composer.settings.portrait) return {};
+    return MakeArtSource(layers, *composer.settings.portrait, composer.settings.portrait->Center());
   }
   ArtSource source;
-  if (composer.keys.size.x > 0) {
-    source = MakeArtSource(layers, {{}, composer.keys.size}, composer.keys.size / 2);
+  if (composer.settings.size.x > 0) {
+    source = MakeArtSource(layers, {{}, composer.settings.size}, composer.settings.size / 2);
   } else {
     Rect bounds = GetBounds(layers);
     std::vector<Layer> shrunkLayers;
-    if (composer.keys.area && composer.keys.fits) {
-      const Rect& area = *composer.keys.area;
+    if (composer.settings.area && composer.settings.fits) {
+      const Rect& area = *composer.settings.area;
       const Vec2 halfSize{std::max(-bounds.min.x, bounds.max.x), std::max(-bounds.min.y, bounds.max.y)};
       const float scale = std::min({1.f, area.max.x / halfSize.x, area.max.y / halfSize.y});
       for (const Layer* layer : layers) shrunkLayers.push_back(*layer);
@@ -636,16 +637,16 @@ std::optional<ArtSource> FindArt(std::string_view name) {
         layers.push_back(&layer);
       }
       bounds = area;
-    } else if (composer.keys.area) {
+    } else if (composer.settings.area) {
       // The picture is as large as `area`, or larger if the drawing doesn't fit. So most pictures with the same `area`
       // have the same size.
-      const Rect& area = *composer.keys.area;
+      const Rect& area = *composer.settings.area;
       const float halfWidth = std::max({area.max.x, -bounds.min.x, bounds.max.x});
       bounds = {{-halfWidth, std::min(area.min.y, bounds.min.y)}, {halfWidth, std::max(area.max.y, bounds.max.y)}};
     }
     source = MakeArtSource(layers, bounds, {});
   }
-  source.border = composer.keys.border;
+  source.border = composer.settings.border;
   return source;
 }
 
@@ -656,17 +657,17 @@ std::vector<std::string> GetArtNames() {
 }
 
 std::optional<ArtFigure> ComposeFigure(std::string_view figureName) {
-  const RecipeComposer recipe(figureName);
-  if (!recipe.IsFound()) return {};
+  const RecipeComposer composer(figureName);
+  if (!composer.IsFound()) return {};
   ArtFigure figure;
-  for (const Layer& layer : recipe.Layers()) {
+  for (const Layer& layer : composer.Layers()) {
     ArtFigure::Layer& figureLayer = figure.layers.emplace_back();
-    figureLayer.name = layer.keys.name;
+    figureLayer.name = layer.settings.name;
     figureLayer.pivot = {layer.pivot.x, -layer.pivot.y};
-    figureLayer.hidden = layer.keys.hidden;
-    const std::string& parentName = layer.keys.on;
-    for (size_t i = 0; i < recipe.Layers().size(); ++i)
-      if (!parentName.empty() && recipe.Layers()[i].keys.name == parentName) figureLayer.parent = int(i);
+    figureLayer.hidden = layer.settings.hidden;
+    const std::string& parentName = layer.settings.on;
+    for (size_t i = 0; i < composer.Layers().size(); ++i)
+      if (!parentName.empty() && composer.Layers()[i].settings.name == parentName) figureLayer.parent = int(i);
     if (layer.paintItems.empty()) continue;
     const std::string pictureName =
         figureLayer.name.empty() ? std::string(figureName) : fmt::format("{}#{}", figureName, figureLayer.name);
@@ -688,14 +689,15 @@ const std::string& FindClipSetName(std::string_view figureName) {
 
   static const std::string noClipSet;
   std::string recipeName(figureName);
-  for (int depth = 0; depth < 8; ++depth) {
+  constexpr int maxBaseRecipes = 8;
+  for (int i = 0; i < maxBaseRecipes; ++i) {
     if (const auto found = clipSetNames.find(recipeName); found != clipSetNames.end())
       return *(clipSetCache[std::string(figureName)] = &*found);
     const DataNode* recipe = ArtRecipeStore::Get().Find(recipeName);
-    const DataNode* usedRecipe = recipe ? recipe->Find("use") : nullptr;
-    if (!usedRecipe) break;
-    const std::string_view folder = usedRecipe->text.find('/') == std::string_view::npos ? GetFolder(recipeName) : "";
-    recipeName = std::string(folder) + std::string(usedRecipe->text);
+    const DataNode* baseRecipe = recipe ? recipe->Find("use") : nullptr;
+    if (!baseRecipe) break;
+    const std::string_view folder = baseRecipe->text.find('/') == std::string_view::npos ? GetFolder(recipeName) : "";
+    recipeName = std::string(folder) + std::string(baseRecipe->text);
   }
   return *(clipSetCache[std::string(figureName)] = &noClipSet);
 }

@@ -45,35 +45,35 @@ struct NumberReader {
 constexpr float circleHandle = 0.5522848f;
 }  // namespace
 
-void ArtPath::Ellipse(Vec2 center, Vec2 radius, float angle) {
-  const Vec2 handleLength = radius * circleHandle;
+void ArtPath::Ellipse(Vec2 center, Vec2 radii, float rotation) {
+  const Vec2 handleLength = radii * circleHandle;
   ArtPath ellipse;
-  ellipse.Move({radius.x, 0});
-  ellipse.Curve({radius.x, handleLength.y}, {handleLength.x, radius.y}, {0, radius.y});
-  ellipse.Curve({-handleLength.x, radius.y}, {-radius.x, handleLength.y}, {-radius.x, 0});
-  ellipse.Curve({-radius.x, -handleLength.y}, {-handleLength.x, -radius.y}, {0, -radius.y});
-  ellipse.Curve({handleLength.x, -radius.y}, {radius.x, -handleLength.y}, {radius.x, 0});
+  ellipse.Move({radii.x, 0});
+  ellipse.Curve({radii.x, handleLength.y}, {handleLength.x, radii.y}, {0, radii.y});
+  ellipse.Curve({-handleLength.x, radii.y}, {-radii.x, handleLength.y}, {-radii.x, 0});
+  ellipse.Curve({-radii.x, -handleLength.y}, {-handleLength.x, -radii.y}, {0, -radii.y});
+  ellipse.Curve({handleLength.x, -radii.y}, {radii.x, -handleLength.y}, {radii.x, 0});
   ellipse.Close();
-  ellipse.Transform(Matrix::Compose(center, angle, {1, 1}));
+  ellipse.Transform(Matrix::Compose(center, rotation, {1, 1}));
   Add(ellipse);
 }
 
-void ArtPath::Box(Vec2 min, Vec2 size, float radius) {
+void ArtPath::Box(Vec2 min, Vec2 size, float cornerRadius) {
   const Vec2 max = min + size;
-  const float r = std::min({radius, size.x / 2, size.y / 2}), handleOffset = r * (1 - circleHandle);
-  if (r <= 0) {
+  const float radius = std::min({cornerRadius, size.x / 2, size.y / 2}), handleOffset = radius * (1 - circleHandle);
+  if (radius <= 0) {
     Move(min), Line({max.x, min.y}), Line(max), Line({min.x, max.y}), Close();
     return;
   }
-  Move({min.x + r, min.y});
-  Line({max.x - r, min.y});
-  Curve({max.x - handleOffset, min.y}, {max.x, min.y + handleOffset}, {max.x, min.y + r});
-  Line({max.x, max.y - r});
-  Curve({max.x, max.y - handleOffset}, {max.x - handleOffset, max.y}, {max.x - r, max.y});
-  Line({min.x + r, max.y});
-  Curve({min.x + handleOffset, max.y}, {min.x, max.y - handleOffset}, {min.x, max.y - r});
-  Line({min.x, min.y + r});
-  Curve({min.x, min.y + handleOffset}, {min.x + handleOffset, min.y}, {min.x + r, min.y});
+  Move({min.x + radius, min.y});
+  Line({max.x - radius, min.y});
+  Curve({max.x - handleOffset, min.y}, {max.x, min.y + handleOffset}, {max.x, min.y + radius});
+  Line({max.x, max.y - radius});
+  Curve({max.x, max.y - handleOffset}, {max.x - handleOffset, max.y}, {max.x - radius, max.y});
+  Line({min.x + radius, max.y});
+  Curve({min.x + handleOffset, max.y}, {min.x, max.y - handleOffset}, {min.x, max.y - radius});
+  Line({min.x, min.y + radius});
+  Curve({min.x, min.y + handleOffset}, {min.x + handleOffset, min.y}, {min.x + radius, min.y});
   Close();
 }
 
@@ -212,20 +212,20 @@ void ArtPath::Transform(const Matrix& matrix) {
 
 Rect ArtPath::Bounds() const {
   Rect bounds{{1e9f, 1e9f}, {-1e9f, -1e9f}};
-  Vec2 current;
+  Vec2 currentPoint;
   for (const Command& command : commands_) {
     if (command.letter == 'Z') continue;
     const Vec2* points = command.points;
     const bool isCurve = command.letter == 'C';
-    constexpr float step = 0.125f;
-    for (float t = step; isCurve && t < 1; t += step) {
+    constexpr float curveStep = 0.125f;
+    for (float t = curveStep; isCurve && t < 1; t += curveStep) {
       const float u = 1 - t;
-      const Vec2 pointOnCurve =
-          current * (u * u * u) + points[0] * (3 * u * u * t) + points[1] * (3 * u * t * t) + points[2] * (t * t * t);
+      const Vec2 pointOnCurve = currentPoint * (u * u * u) + points[0] * (3 * u * u * t) + points[1] * (3 * u * t * t) +
+                                points[2] * (t * t * t);
       bounds = bounds.ExpandedTo(pointOnCurve);
     }
-    current = isCurve ? points[2] : points[0];
-    bounds = bounds.ExpandedTo(current);
+    currentPoint = isCurve ? points[2] : points[0];
+    bounds = bounds.ExpandedTo(currentPoint);
   }
   return bounds;
 }

@@ -28,7 +28,7 @@ class ArtPath {
   void Curve(Vec2 a, Vec2 b, Vec2 p) { commands_.push_back({'C', {a, b, p}}); }
   void Close() { commands_.push_back({'Z', {}}); }
   void Arc(Vec2 from, Vec2 radius, float rotation, bool large, bool sweep, Vec2 to);
-  void Ellipse(Vec2 center, Vec2 radius, float angle);
-  void Box(Vec2 corner, Vec2 size, float radius);
+  void Ellipse(Vec2 center, Vec2 radii, float rotation);
+  void Box(Vec2 min, Vec2 size, float cornerRadius);
   std::vector<Command> commands_;
 };

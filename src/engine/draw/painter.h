@@ -50,8 +50,8 @@ class Painter {
   virtual void PushClip(const Rect& area, const Matrix& transform) = 0;
   virtual void PopClip() = 0;
 
-  // Everything that is drawn between BeginFade and EndFade becomes transparent together, like a single picture. Fades
-  // may be nested.
-  virtual void BeginFade(float alpha) = 0;
-  virtual void EndFade() = 0;
+  // Everything that is drawn between BeginFadeGroup and EndFadeGroup becomes transparent together, like a single
+  // picture. Fades may be nested.
+  virtual void BeginFadeGroup(float alpha) = 0;
+  virtual void EndFadeGroup() = 0;
 };

@@ -9,9 +9,9 @@
 
 // Compiles a function twice: for processors with AVX2, and for all others.
 #ifdef __x86_64__
-#define FOR_EACH_PROCESSOR [[gnu::target_clones("avx2", "default"), gnu::flatten]]
+#define COMPILE_FOR_EACH_CPU [[gnu::target_clones("avx2", "default"), gnu::flatten]]
 #else
-#define FOR_EACH_PROCESSOR [[gnu::flatten]]
+#define COMPILE_FOR_EACH_CPU [[gnu::flatten]]
 #endif
 
 namespace {
@@ -28,12 +28,12 @@ constexpr uint32_t blueRedMask = 0x00ff00ff;
 constexpr Ints8 zeroToSeven{0, 1, 2, 3, 4, 5, 6, 7};
 
 template <class Vector, class From>
-Vector As(const From& from) {
+Vector BitCast(const From& from) {
   return std::bit_cast<Vector>(from);
 }
-Pixels8 Load(const uint32_t* from) {
+Pixels8 Load(const uint32_t* firstPixel) {
   Pixels8 pixels;
-  std::memcpy(&pixels, from, sizeof pixels);
+  std::memcpy(&pixels, firstPixel, sizeof pixels);
   return pixels;
 }
 Pixels8 Repeat(uint32_t pixel) { return Pixels8{} + pixel; }
@@ -55,9 +55,10 @@ Pixels8 CopyToBothHalves(Pixels8 ratio) { return ratio | ratio << 16; }
 
 // Multiplies each colour channel by its ratio. A ratio of 256 means 1.
 Pixels8 MultiplyChannels(Pixels8 pixels, Pixels8 blueRedRatios, Pixels8 greenAlphaRatios) {
-  const Channels16 blueRed = As<Channels16>(pixels & blueRedMask) * As<Channels16>(blueRedRatios) + 128;
-  const Channels16 greenAlpha = As<Channels16>(pixels >> 8 & blueRedMask) * As<Channels16>(greenAlphaRatios) + 128;
-  return (As<Pixels8>(blueRed) >> 8 & blueRedMask) | (As<Pixels8>(greenAlpha) & ~blueRedMask);
+  const Channels16 blueRed = BitCast<Channels16>(pixels & blueRedMask) * BitCast<Channels16>(blueRedRatios) + 128;
+  const Channels16 greenAlpha =
+      BitCast<Channels16>(pixels >> 8 & blueRedMask) * BitCast<Channels16>(greenAlphaRatios) + 128;
+  return (BitCast<Pixels8>(blueRed) >> 8 & blueRedMask) | (BitCast<Pixels8>(greenAlpha) & ~blueRedMask);
 }
 
 // Converts two channels from the range 0..255 to the range 0..256.
@@ -72,7 +73,7 @@ struct UniformSource {
 };
 
 // A source with a single colour, whose alpha changes evenly along the row.
-struct FadingSource {
+struct AlphaGradientSource {
   uint32_t color;
   Ints8 alpha;  // the alpha of the next eight pixels, times 65536
   int step;     // the difference between the alpha of two neighbouring pixels, times 65536
@@ -80,7 +81,7 @@ struct FadingSource {
     const Ints8 wholeAlpha = alpha >> 16;
     alpha += 8 * step;
     const Ints8 positive = wholeAlpha < 0 ? Ints8{} : wholeAlpha, limited = positive > 255 ? Ints8{} + 255 : positive;
-    const Pixels8 ratio = CopyToBothHalves(As<Pixels8>(limited) + (As<Pixels8>(limited) >> 7));
+    const Pixels8 ratio = CopyToBothHalves(BitCast<Pixels8>(limited) + (BitCast<Pixels8>(limited) >> 7));
     return MultiplyChannels(Repeat(color), ratio, ratio);
   }
 };
@@ -96,16 +97,16 @@ struct CopiedSource {
 };
 
 // Returns the fractional part of each fixed-point position, scaled to the range 0..255.
-Channels16 GetFraction(Pixels8 positions) { return As<Channels16>(CopyToBothHalves(positions >> 8 & 255)); }
+Channels16 GetFraction(Pixels8 positions) { return BitCast<Channels16>(CopyToBothHalves(positions >> 8 & 255)); }
 
-// Blends the eight pixels of `first` with those of `second`. `secondRatio` is the weight of `second`, from 0 to 256.
-Pixels8 Blend(Pixels8 first, Pixels8 second, Channels16 secondRatio) {
-  const Channels16 firstRatio = 256 - secondRatio;
-  const Channels16 blueRed =
-      As<Channels16>(first & blueRedMask) * firstRatio + As<Channels16>(second & blueRedMask) * secondRatio + 128;
-  const Channels16 greenAlpha = As<Channels16>(first >> 8 & blueRedMask) * firstRatio +
-                                As<Channels16>(second >> 8 & blueRedMask) * secondRatio + 128;
-  return (As<Pixels8>(blueRed) >> 8 & blueRedMask) | (As<Pixels8>(greenAlpha) & ~blueRedMask);
+// Blends the eight pixels of `first` with those of `second`. `secondWeight` is the weight of `second`, from 0 to 256.
+Pixels8 Blend(Pixels8 first, Pixels8 second, Channels16 secondWeight) {
+  const Channels16 firstWeight = 256 - secondWeight;
+  const Channels16 blueRed = BitCast<Channels16>(first & blueRedMask) * firstWeight +
+                             BitCast<Channels16>(second & blueRedMask) * secondWeight + 128;
+  const Channels16 greenAlpha = BitCast<Channels16>(first >> 8 & blueRedMask) * firstWeight +
+                                BitCast<Channels16>(second >> 8 & blueRedMask) * secondWeight + 128;
+  return (BitCast<Pixels8>(blueRed) >> 8 & blueRedMask) | (BitCast<Pixels8>(greenAlpha) & ~blueRedMask);
 }
 
 // Provides the pixels of a scaled picture. Its rows already have the scaled width. Blends two rows for the new height.
@@ -129,7 +130,7 @@ struct RotatedSource {
   // Returns eight pixels, of which only the first `count` are needed. Never reads beyond the last needed pixel.
   Pixels8 Next(int count) {
     const auto getFractions = [](int first, int step) {
-      return GetFraction(uint32_t(first) + As<Pixels8>(zeroToSeven) * uint32_t(step));
+      return GetFraction(uint32_t(first) + BitCast<Pixels8>(zeroToSeven) * uint32_t(step));
     };
     const Channels16 right = getFractions(x, stepX), down = getFractions(y, stepY);
     const uint32_t* upperLeft[8];  // the upper left of the 2 x 2 pixels that are blended
@@ -143,8 +144,8 @@ struct RotatedSource {
         std::memcpy(&two, upperLeft[i] + offset, sizeof two);
         return two;
       };
-      const Pixels8 first = As<Pixels8>(PixelPairs4{pair(0), pair(1), pair(4), pair(5)});
-      const Pixels8 second = As<Pixels8>(PixelPairs4{pair(2), pair(3), pair(6), pair(7)});
+      const Pixels8 first = BitCast<Pixels8>(PixelPairs4{pair(0), pair(1), pair(4), pair(5)});
+      const Pixels8 second = BitCast<Pixels8>(PixelPairs4{pair(2), pair(3), pair(6), pair(7)});
       return Blend(PickPixels(first, second, Pixels8{0, 2, 8, 10, 4, 6, 12, 14}),
                    PickPixels(first, second, Pixels8{1, 3, 9, 11, 5, 7, 13, 15}), right);
     };
@@ -160,9 +161,10 @@ Pixels8 BlendOver(Pixels8 front, Pixels8 behind) {
 }
 
 Pixels8 AddLight(Pixels8 light, Pixels8 behind) {
-  const Channels16 blueRed = As<Channels16>(light & blueRedMask) + As<Channels16>(behind & blueRedMask);
-  const Channels16 greenAlpha = As<Channels16>(light >> 8 & blueRedMask) + As<Channels16>(behind >> 8 & blueRedMask);
-  const auto limitTo255 = [](Channels16 sum) { return As<Pixels8>(sum > 255 ? Channels16{} + 255 : sum); };
+  const Channels16 blueRed = BitCast<Channels16>(light & blueRedMask) + BitCast<Channels16>(behind & blueRedMask);
+  const Channels16 greenAlpha =
+      BitCast<Channels16>(light >> 8 & blueRedMask) + BitCast<Channels16>(behind >> 8 & blueRedMask);
+  const auto limitTo255 = [](Channels16 sum) { return BitCast<Pixels8>(sum > 255 ? Channels16{} + 255 : sum); };
   return limitTo255(blueRed) | limitTo255(greenAlpha) << 8;
 }
 
@@ -176,7 +178,7 @@ void DrawRow(uint32_t* pixels, int pixelCount, Source&& source, const Brush& bru
   const auto drawWith = [&](auto blend) {
     for (; pixelCount >= 8; pixelCount -= 8, pixels += 8) Store(pixels, blend(source.Next(8), Load(pixels)));
     if (pixelCount <= 0) return;
-    const Pixels8 insideRowMask = As<Pixels8>(zeroToSeven < pixelCount);  // the remaining pixels stay transparent
+    const Pixels8 insideRowMask = BitCast<Pixels8>(zeroToSeven < pixelCount);  // the remaining pixels stay transparent
     Store(pixels, blend(source.Next(pixelCount) & insideRowMask, Load(pixels)));
   };
   const auto applyTint = [&](Pixels8 front) {
@@ -234,7 +236,7 @@ struct ShapeRows {
 // A value that changes linearly from column to column and from row to row of the screen.
 struct LinearValue {
   float start, perColumn, perRow;
-  float At(int column, int row) const {
+  float GetValueAt(int column, int row) const {
     return start + perColumn * (float(column) + 0.5f) + perRow * (float(row) + 0.5f);
   }
 };
@@ -275,7 +277,7 @@ class LinearValueSolver {
 };
 
 // Whether the shape contains the whole area. Returns false if all corners of the shape are at the same point.
-bool ContainsArea(std::span<const SDL_Vertex> corners, const FillArea& area) {
+bool DoesShapeContainArea(std::span<const SDL_Vertex> corners, const FillArea& area) {
   bool isLeftOfAllEdges = true, isRightOfAllEdges = true;
   for (size_t i = 0; i < corners.size(); ++i) {
     const SDL_FPoint edgeStart = corners[i].position, edgeEnd = corners[i + 1 < corners.size() ? i + 1 : 0].position;
@@ -289,20 +291,20 @@ bool ContainsArea(std::span<const SDL_Vertex> corners, const FillArea& area) {
   return isLeftOfAllEdges != isRightOfAllEdges;
 }
 
-// Limits the columns of a row to those in which 0 <= value < maxValue.
+// Limits the columns of a row to those in which 0 <= value < endValue.
 void LimitColumnsToValueRange(int& firstColumn, int& endColumn, const LinearValue& value, int row, float endValue) {
   if (firstColumn >= endColumn) return;
   const bool isConstant = std::abs(value.perColumn) < 1e-5f;
   if (isConstant) {
-    const float constantValue = value.At(firstColumn, row);
+    const float constantValue = value.GetValueAt(firstColumn, row);
     if (!(constantValue >= 0 && constantValue < endValue)) endColumn = firstColumn;
     return;
   }
-  const float valueAtColumn0 = value.At(0, row);
-  float start = -valueAtColumn0 / value.perColumn, end = (endValue - valueAtColumn0) / value.perColumn;
-  if (start > end) std::swap(start, end);
-  firstColumn = Ceil(std::clamp(start, float(firstColumn), float(endColumn)));
-  endColumn = Ceil(std::clamp(end, float(firstColumn), float(endColumn)));
+  const float valueAtColumn0 = value.GetValueAt(0, row);
+  float rangeStart = -valueAtColumn0 / value.perColumn, rangeEnd = (endValue - valueAtColumn0) / value.perColumn;
+  if (rangeStart > rangeEnd) std::swap(rangeStart, rangeEnd);
+  firstColumn = Ceil(std::clamp(rangeStart, float(firstColumn), float(endColumn)));
+  endColumn = Ceil(std::clamp(rangeEnd, float(firstColumn), float(endColumn)));
 }
 
 void FillWithOneColor(const FillArea& area, std::span<const SDL_Vertex> corners, const Brush& brush) {
@@ -312,14 +314,14 @@ void FillWithOneColor(const FillArea& area, std::span<const SDL_Vertex> corners,
   for (int y = rows.top; y < rows.bottom; ++y) {
     const int left = rows.left[y - area.top], right = rows.right[y - area.top];
     if (color.a == 255 && !brush.isAdditive)
-      std::fill_n(area.At(left, y), std::max(0, right - left), fillColor);
+      std::fill_n(area.PixelAt(left, y), std::max(0, right - left), fillColor);
     else
-      DrawRow(area.At(left, y), right - left, UniformSource{Repeat(fillColor)}, brush);
+      DrawRow(area.PixelAt(left, y), right - left, UniformSource{Repeat(fillColor)}, brush);
   }
 }
 
 // Fills a triangle whose corners have different alpha values.
-void FillFadingTriangle(const FillArea& area, std::span<const SDL_Vertex> corners, const Brush& brush) {
+void FillAlphaGradientTriangle(const FillArea& area, std::span<const SDL_Vertex> corners, const Brush& brush) {
   const LinearValueSolver solver(corners);
   if (!solver.HasSolution()) return;
   const ShapeRows rows(area, corners);
@@ -329,9 +331,9 @@ void FillFadingTriangle(const FillArea& area, std::span<const SDL_Vertex> corner
   const int alphaStep = ToFixed(std::clamp(alpha.perColumn, -256.f, 256.f));
   for (int y = rows.top; y < rows.bottom; ++y) {
     const int left = rows.left[y - area.top], right = rows.right[y - area.top];
-    const int startAlpha = ToFixed(alpha.At(left, y) + 0.5f);
-    DrawRow(area.At(left, y), right - left, FadingSource{opaqueColor, startAlpha + zeroToSeven * alphaStep, alphaStep},
-            brush);
+    const int startAlpha = ToFixed(alpha.GetValueAt(left, y) + 0.5f);
+    DrawRow(area.PixelAt(left, y), right - left,
+            AlphaGradientSource{opaqueColor, startAlpha + zeroToSeven * alphaStep, alphaStep}, brush);
   }
 }
 
@@ -359,9 +361,9 @@ class ScaledRows {
       // Eight scaled pixels need at most 16 pixels of the picture, because the step is less than 2.
       const int first = std::max(0, std::min(positions[0], positions[7]) >> 16);
       const Pixels8 first8 = Load(from + first), second8 = Load(from + first + 8);
-      const Pixels8 at = As<Pixels8>((positions >> 16) - first);
+      const Pixels8 at = BitCast<Pixels8>((positions >> 16) - first);
       Store(to + i, Blend(PickPixels(first8, second8, at), PickPixels(first8, second8, at + 1),
-                          GetFraction(As<Pixels8>(positions))));
+                          GetFraction(BitCast<Pixels8>(positions))));
     }
   }
 
@@ -394,7 +396,7 @@ struct TextureMapping {
   // area on the right and at the bottom.
   Rect GetVisiblePart(const FillArea& area, int margin = 0) const {
     const float columns = float(area.right - 1 + margin - area.left), rows = float(area.bottom - 1 + margin - area.top);
-    const Vec2 start{x.At(area.left, area.top), y.At(area.left, area.top)};
+    const Vec2 start{x.GetValueAt(area.left, area.top), y.GetValueAt(area.left, area.top)};
     const Vec2 right = Vec2{x.perColumn, y.perColumn} * columns, down = Vec2{x.perRow, y.perRow} * rows;
     const auto low = [](float a, float b) { return std::min(a, 0.f) + std::min(b, 0.f); };
     return {start + Vec2{low(right.x, down.x), low(right.y, down.y)},
@@ -420,8 +422,8 @@ void FillWithBlurredPicture(const FillArea& area, const FillPicture& picture, co
     alignas(32) uint32_t found[FillArea::side / 2 + 16];
     RotatedSource from{picture.pixels.data(),
                        picture.width,
-                       ToFixed(mapping.x.At(area.left, row)),
-                       ToFixed(mapping.y.At(area.left, row)),
+                       ToFixed(mapping.x.GetValueAt(area.left, row)),
+                       ToFixed(mapping.y.GetValueAt(area.left, row)),
                        stepX,
                        stepY};
     for (int i = 0; i < count; i += 8) Store(found + i, from.Next(std::min(8, count - i)));
@@ -434,11 +436,11 @@ void FillWithBlurredPicture(const FillArea& area, const FillPicture& picture, co
   for (int row = area.top; row < area.bottom; row += 2) {
     const uint32_t* current = rows[(row - area.top) / 2 % 2];
     uint32_t* next = rows[1 - (row - area.top) / 2 % 2];
-    DrawRow(area.At(area.left, row), width, CopiedSource{current}, brush);
+    DrawRow(area.PixelAt(area.left, row), width, CopiedSource{current}, brush);
     if (row + 1 == area.bottom) return;
     makeRow(row + 2, next);
     for (int i = 0; i < width; i += 8) Store(averagedRow + i, Average(Load(current + i), Load(next + i)));
-    DrawRow(area.At(area.left, row + 1), width, CopiedSource{averagedRow}, brush);
+    DrawRow(area.PixelAt(area.left, row + 1), width, CopiedSource{averagedRow}, brush);
   }
 }
 
@@ -449,12 +451,12 @@ void FillWithPicture(const FillArea& area, std::span<const SDL_Vertex> corners, 
   const auto& [x, y, maxX, maxY, isValid] = mapping;
   if (const auto color = FindUniformColor(area, corners, picture)) {
     for (int screenRow = area.top; screenRow < area.bottom && *color; ++screenRow)
-      DrawRow(area.At(area.left, screenRow), area.right - area.left, UniformSource{Repeat(*color)}, brush);
+      DrawRow(area.PixelAt(area.left, screenRow), area.right - area.left, UniformSource{Repeat(*color)}, brush);
     return;
   }
   const float step = std::max({std::abs(x.perColumn), std::abs(x.perRow), std::abs(y.perColumn), std::abs(y.perRow)});
   if (step < 0.25f && std::abs(y.perColumn) > 1e-4f && mapping.Contains(mapping.GetVisiblePart(area, 2)) &&
-      ContainsArea(corners, area))
+      DoesShapeContainArea(corners, area))
     return FillWithBlurredPicture(area, picture, mapping, brush);
   const ShapeRows rows(area, corners);
 
@@ -465,17 +467,17 @@ void FillWithPicture(const FillArea& area, std::span<const SDL_Vertex> corners, 
       endColumn = std::max(endColumn, rows.right[screenRow - area.top]);
     LimitColumnsToValueRange(firstColumn, endColumn, x, rows.top, maxX);
     if (firstColumn >= endColumn) return;
-    const float pictureColumn = std::max(0.f, x.At(firstColumn, rows.top));
+    const float pictureColumn = std::max(0.f, x.GetValueAt(firstColumn, rows.top));
     const bool isCopied =
         std::abs(x.perColumn - 1) < 1e-4f && std::abs(pictureColumn - std::round(pictureColumn)) < 0.01f;
     ScaledRows scaledRows(picture, endColumn - firstColumn, pictureColumn, x.perColumn);
     for (int screenRow = rows.top; screenRow < rows.bottom; ++screenRow) {
       const int from = std::max(firstColumn, rows.left[screenRow - area.top]),
                 to = std::min(endColumn, rows.right[screenRow - area.top]);
-      const float pictureY = y.At(firstColumn, screenRow);
+      const float pictureY = y.GetValueAt(firstColumn, screenRow);
       if (from >= to || pictureY < 0 || pictureY >= maxY) continue;
       const int pictureRow = int(pictureY + 0.01f), lowerRowRatio = int((pictureY - float(pictureRow)) * 256);
-      uint32_t* pixels = area.At(from, screenRow);
+      uint32_t* pixels = area.PixelAt(from, screenRow);
       if (isCopied && lowerRowRatio <= 2) {
         const uint32_t* copied = &picture.pixels[size_t(pictureRow) * size_t(picture.width) +
                                                  size_t(std::lround(pictureColumn)) + size_t(from - firstColumn)];
@@ -494,7 +496,7 @@ void FillWithPicture(const FillArea& area, std::span<const SDL_Vertex> corners, 
   }
 
   const auto isInside = [&](int screenColumn, int screenRow) {
-    const float u = mapping.x.At(screenColumn, screenRow), v = mapping.y.At(screenColumn, screenRow);
+    const float u = mapping.x.GetValueAt(screenColumn, screenRow), v = mapping.y.GetValueAt(screenColumn, screenRow);
     return u >= 0 && u < mapping.maxX && v >= 0 && v < mapping.maxY;
   };
   for (int screenRow = rows.top; screenRow < rows.bottom; ++screenRow) {
@@ -505,9 +507,9 @@ void FillWithPicture(const FillArea& area, std::span<const SDL_Vertex> corners, 
     while (from < to && !isInside(from, screenRow)) ++from;
     while (from < to && !isInside(to - 1, screenRow)) --to;
     if (from < to)
-      DrawRow(area.At(from, screenRow), to - from,
-              RotatedSource{picture.pixels.data(), picture.width, ToFixed(x.At(from, screenRow)),
-                            ToFixed(y.At(from, screenRow)), ToFixed(x.perColumn), ToFixed(y.perColumn)},
+      DrawRow(area.PixelAt(from, screenRow), to - from,
+              RotatedSource{picture.pixels.data(), picture.width, ToFixed(x.GetValueAt(from, screenRow)),
+                            ToFixed(y.GetValueAt(from, screenRow)), ToFixed(x.perColumn), ToFixed(y.perColumn)},
               brush);
   }
 }
@@ -549,36 +551,36 @@ FillPicture::FillPicture(const Pixels& from) {
     for (int x = 0; x < width; ++x)
       if (pixels[size_t(y * width + x)] >> 24 != 255)
         opaqueMargin = std::max(opaqueMargin, 1 + std::min({x, y, width - 1 - x, height - 1 - y}));
-  if (std::min(width, height) >= 200) FindUniformParts();
+  if (std::min(width, height) >= 200) FindUniformBlocks();
 }
 
-// A part is uniform if all its pixels have the same colour as the neighbouring pixels to the right and below.
-void FillPicture::FindUniformParts() {
-  partColumns = (width + partSide - 1) / partSide;
-  const int partRows = (height + partSide - 1) / partSide;
-  uniformParts.resize(size_t(partColumns * partRows));
+// A block is uniform if all its pixels have the same colour as the neighbouring pixels to the right and below.
+void FillPicture::FindUniformBlocks() {
+  blockColumnCount = (width + blockSide - 1) / blockSide;
+  const int blockRowCount = (height + blockSide - 1) / blockSide;
+  areBlocksUniform.resize(size_t(blockColumnCount * blockRowCount));
   const auto isUniform = [&](int left, int top) {
     const uint32_t* firstPixel = &pixels[size_t(top * width + left)];
-    const int columns = std::min(partSide + 1, width - left), rows = std::min(partSide + 1, height - top);
+    const int columns = std::min(blockSide + 1, width - left), rows = std::min(blockSide + 1, height - top);
     for (int y = 0; y < rows; ++y)
       if (!std::all_of(firstPixel + y * width, firstPixel + y * width + columns,
                        [&](uint32_t pixel) { return pixel == *firstPixel; }))
         return false;
     return true;
   };
-  for (int i = 0; i < int(uniformParts.size()); ++i)
-    uniformParts[size_t(i)] = isUniform(i % partColumns * partSide, i / partColumns * partSide);
-  if (std::ranges::find(uniformParts, true) == uniformParts.end()) uniformParts.clear();
+  for (int i = 0; i < int(areBlocksUniform.size()); ++i)
+    areBlocksUniform[size_t(i)] = isUniform(i % blockColumnCount * blockSide, i / blockColumnCount * blockSide);
+  if (std::ranges::find(areBlocksUniform, true) == areBlocksUniform.end()) areBlocksUniform.clear();
 }
 
 // ---- filling ----
 
 void FillWhole(const FillArea& area, uint32_t color) {
-  for (int y = area.top; y < area.bottom; ++y) std::fill_n(area.At(area.left, y), area.right - area.left, color);
+  for (int y = area.top; y < area.bottom; ++y) std::fill_n(area.PixelAt(area.left, y), area.right - area.left, color);
 }
 
-FOR_EACH_PROCESSOR void FillShape(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture* picture,
-                                  SDL_BlendMode blend) {
+COMPILE_FOR_EACH_CPU void FillShape(const FillArea& area, std::span<const SDL_Vertex> corners,
+                                    const FillPicture* picture, SDL_BlendMode blend) {
   const SDL_Color color = corners[0].color;
   constexpr uint32_t noTint = 0xffffffff;
   const uint32_t tint = picture ? ToFillColor(color) : noTint;
@@ -589,11 +591,11 @@ FOR_EACH_PROCESSOR void FillShape(const FillArea& area, std::span<const SDL_Vert
   const auto hasSameAlpha = [&](const SDL_Vertex& corner) { return corner.color.a == color.a; };
   if (std::ranges::all_of(corners, hasSameAlpha)) return FillWithOneColor(area, corners, brush);
   for (size_t i = 2; i < corners.size(); ++i)
-    FillFadingTriangle(area, std::array{corners[0], corners[i - 1], corners[i]}, brush);
+    FillAlphaGradientTriangle(area, std::array{corners[0], corners[i - 1], corners[i]}, brush);
 }
 
-FOR_EACH_PROCESSOR void BlendWithOlderPixels(const FillArea& area, std::span<const uint32_t> olderPixels,
-                                             float olderRatio) {
+COMPILE_FOR_EACH_CPU void BlendWithOlderPixels(const FillArea& area, std::span<const uint32_t> olderPixels,
+                                               float olderRatio) {
   const Channels16 olderRatios = Channels16{} + uint16_t(std::lround(olderRatio * 256));
   for (size_t i = 0; i + 8 <= olderPixels.size(); i += 8)
     Store(area.pixels + i, Blend(Load(area.pixels + i), Load(&olderPixels[i]), olderRatios));
@@ -627,12 +629,12 @@ Rect FindOpaqueArea(std::span<const SDL_Vertex> corners, const FillPicture* pict
 std::optional<uint32_t> FindUniformColor(const FillArea& area, std::span<const SDL_Vertex> corners,
                                          const FillPicture& picture) {
   const bool isRotated = corners[0].position.y != corners[1].position.y;
-  if (picture.uniformParts.empty() || !isRotated) return {};
+  if (picture.areBlocksUniform.empty() || !isRotated) return {};
   const TextureMapping mapping(corners, picture);
   if (!mapping.isValid) return 0;
   const Rect visiblePart = mapping.GetVisiblePart(area);
   const auto findPartIndex = [](float position, float end) {
-    return int(std::clamp(position, 0.f, end)) / FillPicture::partSide;
+    return int(std::clamp(position, 0.f, end)) / FillPicture::blockSide;
   };
   constexpr float rounding = 0.1f;
   const int firstRow = findPartIndex(visiblePart.min.y - rounding, mapping.maxY);
@@ -642,14 +644,14 @@ std::optional<uint32_t> FindUniformColor(const FillArea& area, std::span<const S
   std::optional<uint32_t> color;
   for (int row = firstRow; row <= lastRow; ++row)
     for (int column = firstColumn; column <= lastColumn; ++column) {
-      const uint32_t partColor = picture.pixels[size_t((row * picture.width + column) * FillPicture::partSide)];
-      const bool isUniform = picture.uniformParts[size_t(row * picture.partColumns + column)];
+      const uint32_t partColor = picture.pixels[size_t((row * picture.width + column) * FillPicture::blockSide)];
+      const bool isUniform = picture.areBlocksUniform[size_t(row * picture.blockColumnCount + column)];
       const bool hasOtherColor = color && *color != partColor;
       if (!isUniform || hasOtherColor) return {};
       color = partColor;
     }
   const bool isTransparent = *color == 0;
   if (isTransparent) return color;
-  const bool fillsArea = mapping.Contains(visiblePart) && ContainsArea(corners, area);
+  const bool fillsArea = mapping.Contains(visiblePart) && DoesShapeContainArea(corners, area);
   return fillsArea ? color : std::nullopt;
 }

@@ -23,14 +23,14 @@ struct FillPicture {
   int opaqueMargin = 0;   // all pixels that are at least this far from the edges are opaque
   uint32_t uniqueId = 0;  // an id that no other picture has had
 
-  // Large pictures are divided into squares of partSide x partSide pixels. uniformParts[i] is true if square i has only
-  // one colour.
-  static constexpr int partSide = 4;
-  int partColumns = 0;
-  std::vector<bool> uniformParts;
+  // Large pictures are divided into blocks of blockSide x blockSide pixels. areBlocksUniform[i] is true if block i has
+  // only one colour.
+  static constexpr int blockSide = 4;
+  int blockColumnCount = 0;
+  std::vector<bool> areBlocksUniform;
 
  private:
-  void FindUniformParts();
+  void FindUniformBlocks();
 };
 
 // A small part of the screen. Each area is drawn separately, so that its pixels stay in the processor's cache.
@@ -40,7 +40,7 @@ struct FillArea {
   int left, top, right, bottom;
   uint32_t* pixels;  // points to the upper left pixel
 
-  uint32_t* At(int x, int y) const { return pixels + (y - top) * pitch + (x - left); }
+  uint32_t* PixelAt(int x, int y) const { return pixels + (y - top) * pitch + (x - left); }
 };
 
 void FillWhole(const FillArea& area, uint32_t color);

@@ -7,16 +7,16 @@
 #include "engine/base/log.h"
 
 namespace {
-constexpr int pageSide = 2048;
+constexpr int atlasPageSide = 2048;
 // The side of the white square in each texture, in pixels. Shapes without a picture are drawn with this square.
-constexpr int whiteSide = 8;
+constexpr int whiteSquareSide = 8;
 }  // namespace
 
 GpuTarget::GpuTarget(SDL_Renderer* renderer) : renderer_(renderer) {
   SDL_RendererInfo info;
   SDL_GetRendererInfo(renderer, &info);
   maxPictureSide_ = info.max_texture_width > 0 ? std::min(info.max_texture_width, info.max_texture_height) : 8192;
-  maxPictureSide_ -= 2 + whiteSide;
+  maxPictureSide_ -= 2 + whiteSquareSide;
 }
 
 GpuTarget::~GpuTarget() {
@@ -33,27 +33,27 @@ Vec2 GpuTarget::Size() const {
 // ---- pictures ----
 
 void GpuTarget::RemoveAllPictures() {
-  for (const Page& page : pages_) SDL_DestroyTexture(page.texture);
-  pages_.clear();
-  shelves_.clear();
-  shownHash_ = 0;
+  for (const Page& page : atlasPages_) SDL_DestroyTexture(page.texture);
+  atlasPages_.clear();
+  atlasShelves_.clear();
+  shownFrameHash_ = 0;
 }
 
 size_t GpuTarget::Bytes() const {
   size_t bytes = 0;
-  for (const Page& page : pages_) bytes += size_t(page.width) * size_t(page.height) * 4;
+  for (const Page& page : atlasPages_) bytes += size_t(page.width) * size_t(page.height) * 4;
   return bytes;
 }
 
-int GpuTarget::AddPage(int width, int height) {
+int GpuTarget::AddAtlasPage(int width, int height) {
   SDL_Texture* texture = SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_STATIC, width, height);
   if (!texture) LogError("no texture of {} x {}: {}", width, height, SDL_GetError());
   SDL_SetTextureScaleMode(texture, SDL_ScaleModeLinear);
-  const std::vector<uint32_t> whitePixels(whiteSide * whiteSide, 0xffffffff);
-  const SDL_Rect whiteSquare{0, 0, whiteSide, whiteSide};
-  SDL_UpdateTexture(texture, &whiteSquare, whitePixels.data(), whiteSide * 4);
-  pages_.push_back({texture, width, height, whiteSide});
-  return int(pages_.size()) - 1;
+  const std::vector<uint32_t> whitePixels(whiteSquareSide * whiteSquareSide, 0xffffffff);
+  const SDL_Rect whiteSquare{0, 0, whiteSquareSide, whiteSquareSide};
+  SDL_UpdateTexture(texture, &whiteSquare, whitePixels.data(), whiteSquareSide * 4);
+  atlasPages_.push_back({texture, width, height, whiteSquareSide});
+  return int(atlasPages_.size()) - 1;
 }
 
 PaintTarget::TextureRegion GpuTarget::AddPicture(const Pixels& pixels) {
@@ -71,23 +71,24 @@ PaintTarget::TextureRegion GpuTarget::AddPicture(const Pixels& pixels) {
   // Chooses the shelf with the smallest height among all shelves that have space for the picture. Shelves that are much
   // taller than the picture would waste space.
   Shelf* best = nullptr;
-  for (Shelf& shelf : shelves_)
-    if (height <= shelf.height && height * 4 >= shelf.height * 3 && shelf.usedWidth + width <= pageSide &&
+  for (Shelf& shelf : atlasShelves_)
+    if (height <= shelf.height && height * 4 >= shelf.height * 3 && shelf.usedWidth + width <= atlasPageSide &&
         (!best || shelf.height < best->height))
       best = &shelf;
   if (!best) {
     int page = -1;
-    const int shelfHeight = std::max(height, std::min(height + height / 8, pageSide - whiteSide));
-    if (width <= pageSide)
-      for (size_t i = 0; i < pages_.size() && page < 0; ++i)
-        if (pages_[i].usedHeight + shelfHeight <= pageSide) page = int(i);
-    if (page < 0) page = AddPage(std::max(pageSide, width), std::max(pageSide, height + whiteSide));
-    best = &shelves_.emplace_back(Shelf{page, pages_[size_t(page)].usedHeight, shelfHeight, 0});
-    pages_[size_t(page)].usedHeight += shelfHeight;
+    const int shelfHeight = std::max(height, std::min(height + height / 8, atlasPageSide - whiteSquareSide));
+    if (width <= atlasPageSide)
+      for (size_t i = 0; i < atlasPages_.size() && page < 0; ++i)
+        if (atlasPages_[i].usedHeight + shelfHeight <= atlasPageSide) page = int(i);
+    if (page < 0)
+      page = AddAtlasPage(std::max(atlasPageSide, width), std::max(atlasPageSide, height + whiteSquareSide));
+    best = &atlasShelves_.emplace_back(Shelf{page, atlasPages_[size_t(page)].usedHeight, shelfHeight, 0});
+    atlasPages_[size_t(page)].usedHeight += shelfHeight;
   }
   const SDL_Rect area{best->usedWidth, best->top, width, height};
   best->usedWidth += width;
-  const Page& page = pages_[size_t(best->page)];
+  const Page& page = atlasPages_[size_t(best->page)];
   SDL_UpdateTexture(page.texture, &area, padded.data(), width * 4);
   return {best->page, {float(area.x + 1), float(area.y + 1)}, {1 / float(page.width), 1 / float(page.height)}};
 }
@@ -100,7 +101,7 @@ bool GpuTarget::Show(const PaintedFrame& frame) {
   for (const PaintedFade& fade : frame.fades)
     hash =
         std::rotl(hash, 5) * 31 ^ std::bit_cast<uint32_t>(fade.alpha) ^ uint64_t(fade.endShape - fade.firstShape) << 32;
-  if (std::exchange(shownHash_, hash) == hash) return false;
+  if (std::exchange(shownFrameHash_, hash) == hash) return false;
 
   const bool hasFades = !frame.fades.empty();
   if (screenTextureSize_ != Size()) {
@@ -108,11 +109,11 @@ bool GpuTarget::Show(const PaintedFrame& frame) {
     screenTextures_.clear();
     screenTextureSize_ = Size();
   }
-  if (hasFades) SDL_SetRenderTarget(renderer_, GetOrAddScreenTexture(0));
+  if (hasFades) SDL_SetRenderTarget(renderer_, GetOrAddScreenSizedTexture(0));
   SDL_SetRenderDrawColor(renderer_, frame.background.r, frame.background.g, frame.background.b, frame.background.a);
   SDL_RenderClear(renderer_);
   PaintedShape batchStyle{.picture = 0};
-  if (pages_.empty()) AddPage(pageSide, pageSide);
+  if (atlasPages_.empty()) AddAtlasPage(atlasPageSide, atlasPageSide);
   FadeTracker fades(frame);
   const auto copyArea = [&](SDL_Texture* from, const PaintedFade& fade, SDL_BlendMode blend, float alpha) {
     const Vec2 low = fade.box.min, high = fade.box.max;
@@ -128,14 +129,14 @@ bool GpuTarget::Show(const PaintedFrame& frame) {
         shape,
         [&](const PaintedFade& fade, size_t depth) {
           DrawBatch(batchStyle);
-          SDL_Texture* textureBehind = GetOrAddScreenTexture(depth + 1);
+          SDL_Texture* textureBehind = GetOrAddScreenSizedTexture(depth + 1);
           SDL_SetRenderTarget(renderer_, textureBehind);
-          copyArea(GetOrAddScreenTexture(0), fade, SDL_BLENDMODE_NONE, 1);
-          SDL_SetRenderTarget(renderer_, GetOrAddScreenTexture(0));
+          copyArea(GetOrAddScreenSizedTexture(0), fade, SDL_BLENDMODE_NONE, 1);
+          SDL_SetRenderTarget(renderer_, GetOrAddScreenSizedTexture(0));
         },
         [&](const PaintedFade& fade, size_t depth) {
           DrawBatch(batchStyle);
-          copyArea(GetOrAddScreenTexture(depth + 1), fade, SDL_BLENDMODE_BLEND, 1 - fade.alpha);
+          copyArea(GetOrAddScreenSizedTexture(depth + 1), fade, SDL_BLENDMODE_BLEND, 1 - fade.alpha);
         });
   };
   for (const PaintedShape& shape : frame.shapes) {
@@ -149,10 +150,11 @@ bool GpuTarget::Show(const PaintedFrame& frame) {
     const int first = int(batchCorners_.size());
     batchCorners_.insert(batchCorners_.end(), frame.corners.begin() + shape.firstCorner,
                          frame.corners.begin() + shape.firstCorner + shape.cornerCount);
-    const Page& page = pages_[size_t(batchStyle.picture)];
+    const Page& page = atlasPages_[size_t(batchStyle.picture)];
     if (shape.picture < 0)
       for (size_t i = size_t(first); i < batchCorners_.size(); ++i)
-        batchCorners_[i].tex_coord = {whiteSide / 2.f / float(page.width), whiteSide / 2.f / float(page.height)};
+        batchCorners_[i].tex_coord = {whiteSquareSide / 2.f / float(page.width),
+                                      whiteSquareSide / 2.f / float(page.height)};
     for (int i = 2; i < shape.cornerCount; ++i)
       batchIndices_.insert(batchIndices_.end(), {first, first + i - 1, first + i});
   }
@@ -160,23 +162,23 @@ bool GpuTarget::Show(const PaintedFrame& frame) {
   DrawBatch(batchStyle);
   if (!hasFades) return true;
   SDL_SetRenderTarget(renderer_, nullptr);
-  copyArea(GetOrAddScreenTexture(0), {.box = {{}, screenTextureSize_}}, SDL_BLENDMODE_NONE, 1);
+  copyArea(GetOrAddScreenSizedTexture(0), {.box = {{}, screenTextureSize_}}, SDL_BLENDMODE_NONE, 1);
   return true;
 }
 
-SDL_Texture* GpuTarget::GetOrAddScreenTexture(size_t index) {
-  while (screenTextures_.size() <= index) {
+SDL_Texture* GpuTarget::GetOrAddScreenSizedTexture(size_t textureIndex) {
+  while (screenTextures_.size() <= textureIndex) {
     const int width = int(screenTextureSize_.x), height = int(screenTextureSize_.y);
     screenTextures_.push_back(
         SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_TARGET, width, height));
     if (!screenTextures_.back()) LogError("no texture of {} x {}: {}", width, height, SDL_GetError());
   }
-  return screenTextures_[index];
+  return screenTextures_[textureIndex];
 }
 
 void GpuTarget::DrawBatch(const PaintedShape& batchStyle) {
   if (!batchIndices_.empty()) {
-    SDL_Texture* texture = pages_[size_t(batchStyle.picture)].texture;
+    SDL_Texture* texture = atlasPages_[size_t(batchStyle.picture)].texture;
     SDL_SetTextureBlendMode(texture, batchStyle.blend);
     const SDL_ScaleMode neededMode = batchStyle.isUnfiltered ? SDL_ScaleModeNearest : SDL_ScaleModeLinear;
     if (SDL_ScaleMode mode; SDL_GetTextureScaleMode(texture, &mode) == 0 && mode != neededMode) {

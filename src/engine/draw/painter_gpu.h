@@ -15,10 +15,10 @@ class GpuTarget final : public PaintTarget {
   TextureRegion AddPicture(const Pixels& pixels) override;
   size_t MemoryLimit() const override { return 128 << 20; }
   size_t Bytes() const override;
-  bool RemovePicture(int) override { return false; }
+  bool TryRemovePicture(int) override { return false; }
   void RemoveAllPictures() override;
   bool Show(const PaintedFrame& frame) override;
-  void RedrawAll() override { shownHash_ = 0; }
+  void RedrawAll() override { shownFrameHash_ = 0; }
 
  private:
   // A texture that contains many pictures. The pictures stand side by side on shelves, as books do.
@@ -30,19 +30,19 @@ class GpuTarget final : public PaintTarget {
   struct Shelf {
     int page, top, height, usedWidth;
   };
-  int AddPage(int width, int height);
+  int AddAtlasPage(int width, int height);
   // Draws all collected shapes at once, with the picture, blend mode and sharpness of `batchStyle`.
   void DrawBatch(const PaintedShape& batchStyle);
-  SDL_Texture* GetOrAddScreenTexture(size_t index);
+  SDL_Texture* GetOrAddScreenSizedTexture(size_t textureIndex);
 
   SDL_Renderer* renderer_;
   int maxPictureSide_ = 0;
-  std::vector<Page> pages_;
-  std::vector<Shelf> shelves_;
+  std::vector<Page> atlasPages_;
+  std::vector<Shelf> atlasShelves_;
   std::vector<SDL_Vertex> batchCorners_;
   std::vector<int> batchIndices_;  // indices in batchCorners_, three for each triangle
   // The first texture contains the frame. For each open fade, another texture stores what is behind the fade.
   std::vector<SDL_Texture*> screenTextures_;
   Vec2 screenTextureSize_;
-  uint64_t shownHash_ = 0;  // the hash of the last frame
+  uint64_t shownFrameHash_ = 0;  // the hash of the last frame
 };

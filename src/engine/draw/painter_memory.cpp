@@ -11,15 +11,15 @@ PaintTarget::TextureRegion MemoryTarget::AddPicture(const Pixels& pixels) {
     freePictureIndices_.push_back(int(pictures_.size()));
     pictures_.emplace_back();
   }
-  const int index = freePictureIndices_.back();
+  const int pictureIndex = freePictureIndices_.back();
   freePictureIndices_.pop_back();
-  FillPicture& picture = pictures_[size_t(index)] = FillPicture(pixels);
+  FillPicture& picture = pictures_[size_t(pictureIndex)] = FillPicture(pixels);
   picture.uniqueId = ++lastPictureId_;
   pictureBytes_ += picture.Bytes();
-  return {index, {}, {1, 1}};
+  return {.picture = pictureIndex, .corner = {}, .texelSize = {1, 1}};
 }
 
-bool MemoryTarget::RemovePicture(int pictureIndex) {
+bool MemoryTarget::TryRemovePicture(int pictureIndex) {
   pictureBytes_ -= pictures_[size_t(pictureIndex)].Bytes();
   pictures_[size_t(pictureIndex)] = {};
   freePictureIndices_.push_back(pictureIndex);
@@ -34,10 +34,10 @@ void MemoryTarget::RemoveAllPictures() {
 
 // ---- the screen ----
 
-void MemoryTarget::SetScreen(uint32_t* pixels, int width, int height, int pitch) {
-  if (pixels == screenPixels_ && width == width_ && height == height_ && pitch == pitch_) return;
+void MemoryTarget::SetScreenMemory(uint32_t* pixels, int width, int height, int pixelsPerRow) {
+  if (pixels == screenPixels_ && width == width_ && height == height_ && pixelsPerRow == pixelsPerRow_) return;
   screenPixels_ = pixels;
-  width_ = width, height_ = height, pitch_ = pitch;
+  width_ = width, height_ = height, pixelsPerRow_ = pixelsPerRow;
   tileColumnCount_ = (width + FillArea::side - 1) / FillArea::side;
   tiles_.assign(size_t(tileColumnCount_ * ((height + FillArea::side - 1) / FillArea::side)), {});
 }
@@ -93,7 +93,7 @@ void MemoryTarget::AssignShapesToTiles(const PaintedFrame& frame) {
         Tile& tile = tiles_[size_t(row * tileColumnCount_ + column)];
         uint64_t layerHash = shapeHash;
         if (covers(GetTileArea(row * tileColumnCount_ + column))) resetTile(tile, 0);
-        if (picture && !picture->uniformParts.empty())
+        if (picture && !picture->areBlocksUniform.empty())
           if (const auto color = FindUniformColor(GetTileArea(row * tileColumnCount_ + column), corners, *picture)) {
             if (*color == 0) continue;
             layerHash =
@@ -117,7 +117,7 @@ bool MemoryTarget::Show(const PaintedFrame& frame) {
     changedAreas_.push_back({area.left, area.top, area.right - area.left, area.bottom - area.top});
     changedTileIndices_.push_back(int(i));
   }
-  threadPool_.Run(int(changedAreas_.size()), [&](int i) {
+  threadPool_.RunAndWait(int(changedAreas_.size()), [&](int i) {
     Draw(frame, changedAreas_[size_t(i)], tiles_[size_t(changedTileIndices_[size_t(i)])]);
   });
   return !changedAreas_.empty();
@@ -156,7 +156,9 @@ void MemoryTarget::Draw(const PaintedFrame& frame, const SDL_Rect& tileArea, Til
   const auto moveTo = [&](int shape) {
     fades.MoveTo(
         shape,
-        [&](const PaintedFade&, size_t) { pixelsBeforeFades.emplace_back(pixels, area.At(area.left, area.bottom)); },
+        [&](const PaintedFade&, size_t) {
+          pixelsBeforeFades.emplace_back(pixels, area.PixelAt(area.left, area.bottom));
+        },
         [&](const PaintedFade& fade, size_t) {
           BlendWithOlderPixels(area, pixelsBeforeFades.back(), 1 - fade.alpha);
           pixelsBeforeFades.pop_back();
@@ -167,13 +169,13 @@ void MemoryTarget::Draw(const PaintedFrame& frame, const SDL_Rect& tileArea, Til
     if (!frame.fades.empty()) moveTo(layers[i].shape);
     FillShape(area, getCorners(shape), getPicture(shape), shape.blend);
     if (i + 1 != layersToCache || fades.IsOpen()) continue;
-    tile.cachedPixels.assign(pixels, area.At(area.left, area.bottom));
+    tile.cachedPixels.assign(pixels, area.PixelAt(area.left, area.bottom));
     tile.cachedLayerCount = layersToCache;
     tile.cachedHash = layers[i].hash;
   }
   moveTo(int(frame.shapes.size()));
   tile.previousLayers = layers;
   for (int y = 0; y < tileArea.h; ++y)
-    std::copy_n(area.At(tileArea.x, tileArea.y + y), tileArea.w,
-                screenPixels_ + (tileArea.y + y) * pitch_ + tileArea.x);
+    std::copy_n(area.PixelAt(tileArea.x, tileArea.y + y), tileArea.w,
+                screenPixels_ + (tileArea.y + y) * pixelsPerRow_ + tileArea.x);
 }

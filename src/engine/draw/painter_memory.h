@@ -13,16 +13,16 @@
 
 class MemoryTarget final : public PaintTarget {
  public:
-  // Sets the memory to draw into. Blue is the first byte of each pixel. `pitch` is the number of pixels per row in
-  // memory.
-  void SetScreen(uint32_t* pixels, int width, int height, int pitch);
+  // Sets the memory to draw into. Blue is the first byte of each pixel. `pixelsPerRow` includes unused pixels at the
+  // end of each row.
+  void SetScreenMemory(uint32_t* pixels, int width, int height, int pixelsPerRow);
 
   Vec2 Size() const override { return {float(width_), float(height_)}; }
   int MaxPictureSide() const override { return 8192; }
   TextureRegion AddPicture(const Pixels& pixels) override;
   size_t MemoryLimit() const override { return 96 << 20; }
   size_t Bytes() const override { return pictureBytes_; }
-  bool RemovePicture(int pictureIndex) override;
+  bool TryRemovePicture(int pictureIndex) override;
   void RemoveAllPictures() override;
   bool Show(const PaintedFrame& frame) override;
   void RedrawAll() override;
@@ -51,7 +51,7 @@ class MemoryTarget final : public PaintTarget {
   void Draw(const PaintedFrame& frame, const SDL_Rect& area, Tile& tile) const;
 
   uint32_t* screenPixels_ = nullptr;
-  int width_ = 0, height_ = 0, pitch_ = 0, tileColumnCount_ = 0;
+  int width_ = 0, height_ = 0, pixelsPerRow_ = 0, tileColumnCount_ = 0;
   std::vector<Tile> tiles_;
   std::vector<SDL_Rect> changedAreas_;
   std::vector<int> changedTileIndices_;

@@ -16,14 +16,15 @@ SDL_FPoint ToSdl(Vec2 v) { return {v.x, v.y}; }
 float GetScale(const Matrix& m) { return std::max(Vec2{m.a, m.b}.Length(), Vec2{m.c, m.d}.Length()); }
 
 // Rounds the size of a glyph, in pixels. So a growing text doesn't need new glyphs in each frame.
-int RoundGlyphSize(float sizeOnScreen) {
-  const int rounded = std::clamp(int(std::lround(sizeOnScreen)), 6, 360);
+int RoundGlyphSize(float pixelSize) {
+  constexpr int minPixelSize = 6, maxPixelSize = 360;
+  const int rounded = std::clamp(int(std::lround(pixelSize)), minPixelSize, maxPixelSize);
   const int step = rounded <= 32 ? 1 : rounded <= 64 ? 2 : rounded <= 128 ? 6 : 20;
   return (rounded + step - 1) / step * step;
 }
 }  // namespace
 
-ScreenPainter::ScreenPainter(PaintTarget& target) : target_(target), memoryLimit_(target.MemoryLimit()) {}
+ScreenPainter::ScreenPainter(PaintTarget& target) : target_(target), evictionThreshold_(target.MemoryLimit()) {}
 
 // ---- frames ----
 
@@ -32,11 +33,12 @@ void ScreenPainter::BeginFrame(Color background) {
   layoutScale_ = std::max(0.05f, std::min(screenSize_.x / 1080, screenSize_.y / 1920));
   SetView({});
   clipAreas_.assign(1, {{}, screenSize_});
-  if (target_.Bytes() > memoryLimit_) EvictPictures();
-  WaitForPictures(0);
+  if (target_.Bytes() > evictionThreshold_) EvictUnusedPictures();
+  constexpr double withoutWaiting = 0;
+  WaitForPictures(withoutWaiting);
   ++frameNumber_;
   arePicturesMissing_ = false;
-  missingPixels_ = 0;
+  missingPictureArea_ = 0;
   frame_.background = background;
   frame_.shapes.clear();
   frame_.corners.clear();
@@ -59,19 +61,19 @@ void ScreenPainter::WaitForPictures(double maxSeconds) {
 
 // If memory is short, removes the pictures that haven't been drawn for about a minute. If this isn't enough, also
 // removes pictures that were drawn more recently.
-void ScreenPainter::EvictPictures() {
+void ScreenPainter::EvictUnusedPictures() {
   for (const int64_t maxUnusedFrames : {3600, 600, 60, 1}) {
     const bool needsMoreSpace = target_.Bytes() > target_.MemoryLimit() / 4 * 3;
-    if (needsMoreSpace) EvictNotDrawnSince(frameNumber_ - maxUnusedFrames);
+    if (needsMoreSpace) EvictPicturesNotDrawnSince(frameNumber_ - maxUnusedFrames);
   }
-  memoryLimit_ = std::max(target_.MemoryLimit(), target_.Bytes() / 4 * 5);
+  evictionThreshold_ = std::max(target_.MemoryLimit(), target_.Bytes() / 4 * 5);
 }
 
-void ScreenPainter::EvictNotDrawnSince(int64_t oldestKeptFrame) {
+void ScreenPainter::EvictPicturesNotDrawnSince(int64_t oldestKeptFrame) {
   bool mustRemoveAll = false;
   const auto removeIfUnused = [&](const auto& image) {
     if (image.region.picture < 0 || image.lastUsedFrame >= oldestKeptFrame) return false;
-    mustRemoveAll = mustRemoveAll || !target_.RemovePicture(image.region.picture);
+    mustRemoveAll = mustRemoveAll || !target_.TryRemovePicture(image.region.picture);
     return !mustRemoveAll;
   };
   for (Images& images : images_)
@@ -147,22 +149,22 @@ void ScreenPainter::AddRequestedImage(const PictureRequest& request, const Pixel
   }
 }
 
-const ScreenPainter::CachedGlyph& ScreenPainter::GetOrAddGlyph(char32_t codePoint, int size, int outline) {
-  const uint64_t key = uint64_t(codePoint) << 32 | uint64_t(size) << 16 | uint64_t(outline);
-  const auto [entry, isNew] = glyphs_.try_emplace(key);
+const ScreenPainter::CachedGlyph& ScreenPainter::GetOrAddGlyph(char32_t codePoint, int fontPixels, int outlinePixels) {
+  const uint64_t glyphKey = uint64_t(codePoint) << 32 | uint64_t(fontPixels) << 16 | uint64_t(outlinePixels);
+  const auto [entry, isNew] = glyphs_.try_emplace(glyphKey);
   if (isNew)
-    if (const GlyphPixels rendered = RenderGlyph(codePoint, size, outline); rendered.pixels.width > 0)
+    if (const GlyphPixels rendered = RenderGlyph(codePoint, fontPixels, outlinePixels); rendered.pixels.width > 0)
       entry->second = {target_.AddPicture(rendered.pixels),
                        {float(rendered.pixels.width), float(rendered.pixels.height)},
-                       rendered.pen};
+                       rendered.penPosition};
   entry->second.lastUsedFrame = frameNumber_;
   return entry->second;
 }
 
 // ---- shapes ----
 
-void ScreenPainter::SetNextFill(int picture, SDL_BlendMode blend, bool isUnfiltered) {
-  nextShape_.picture = picture;
+void ScreenPainter::SetNextShapeStyle(int pictureIndex, SDL_BlendMode blend, bool isUnfiltered) {
+  nextShape_.picture = pictureIndex;
   nextShape_.blend = blend;
   nextShape_.isUnfiltered = isUnfiltered;
 }
@@ -228,10 +230,10 @@ void ScreenPainter::PopClip() {
 // ---- fades ----
 
 namespace {
-// Whether the shapes don't overlap. To save time, returns false for more than `maxShapes` shapes.
-bool HaveNoOverlaps(std::span<const PaintedShape> shapes) {
-  constexpr size_t maxShapes = 12;
-  if (shapes.size() > maxShapes) return false;
+// Whether the shapes don't overlap. To save time, returns false for more than `maxCheckedShapes` shapes.
+bool AreKnownNotToOverlap(std::span<const PaintedShape> shapes) {
+  constexpr size_t maxCheckedShapes = 12;
+  if (shapes.size() > maxCheckedShapes) return false;
   for (size_t i = 1; i < shapes.size(); ++i)
     for (size_t j = 0; j < i; ++j)
       if (shapes[i].box.Overlaps(shapes[j].box)) return false;
@@ -239,19 +241,19 @@ bool HaveNoOverlaps(std::span<const PaintedShape> shapes) {
 }
 }  // namespace
 
-void ScreenPainter::BeginFade(float alpha) {
+void ScreenPainter::BeginFadeGroup(float alpha) {
   openFadeIndices_.push_back(frame_.fades.size());
   frame_.fades.push_back({.firstShape = int(frame_.shapes.size()), .alpha = std::clamp(alpha, 0.f, 1.f)});
 }
 
-void ScreenPainter::EndFade() {
-  const size_t index = openFadeIndices_.back();
+void ScreenPainter::EndFadeGroup() {
+  const size_t fadeIndex = openFadeIndices_.back();
   openFadeIndices_.pop_back();
-  PaintedFade& fade = frame_.fades[index];
+  PaintedFade& fade = frame_.fades[fadeIndex];
   const std::span shapes = std::span(frame_.shapes).subspan(size_t(fade.firstShape));
-  const bool containsOtherFades = index + 1 < frame_.fades.size();
+  const bool containsOtherFades = fadeIndex + 1 < frame_.fades.size();
   // Shapes that don't overlap can fade separately, which is faster.
-  const bool canFadeEachShape = !containsOtherFades && (shapes.empty() || HaveNoOverlaps(shapes));
+  const bool canFadeEachShape = !containsOtherFades && (shapes.empty() || AreKnownNotToOverlap(shapes));
   if (canFadeEachShape) {
     for (PaintedShape& shape : shapes) {
       if (shape.blend == SDL_BLENDMODE_NONE) shape.blend = SDL_BLENDMODE_BLEND;
@@ -269,20 +271,20 @@ void ScreenPainter::EndFade() {
 
 // Calls `addFilledShape` with the picture, and during a flash also with a copy in the flash colour.
 template <class AddFilledShape>
-void ScreenPainter::AddPictureShapes(const Picture& picture, const Matrix& toScreen, const Rect& area, float scale,
-                                     const PaintStyle& style, AddFilledShape addFilledShape) {
+void ScreenPainter::AddNormalAndFlashShapes(const Picture& picture, const Matrix& toScreen, const Rect& area,
+                                            float scale, const PaintStyle& style, AddFilledShape addFilledShape) {
   if (style.tint.a == 0 || !(scale > 0)) return;
-  const float flash = std::clamp(style.flash, 0.f, 1.f);
+  const float flashRatio = std::clamp(style.flash, 0.f, 1.f);
   for (const bool isWhite : {false, true}) {
-    const float visibleRatio = isWhite ? flash : 1 - flash;
-    if (visibleRatio <= 0) continue;
+    const float opacity = isWhite ? flashRatio : 1 - flashRatio;
+    if (opacity <= 0) continue;
     const Image image = GetOrRequestImage(picture, scale, isWhite);
     if (image.region.picture < 0) {
       const Vec2 missingSize = VisibleBounds(toScreen, area).Size();
-      missingPixels_ += missingSize.x * missingSize.y;
+      missingPictureArea_ += missingSize.x * missingSize.y;
       continue;
     }
-    const Color color = isWhite ? style.flashColor.WithAlpha(float(style.tint.a) * flash / 255) : style.tint;
+    const Color color = isWhite ? style.flashColor.WithAlpha(float(style.tint.a) * flashRatio / 255) : style.tint;
     const bool isFullyOpaque = image.isOpaque && color.a == 255;
     const SDL_BlendMode blend = style.additive  ? SDL_BLENDMODE_ADD
                                 : isFullyOpaque ? SDL_BLENDMODE_NONE
@@ -309,15 +311,15 @@ void ScreenPainter::AddWholePicture(const Brush& brush, const Matrix& toScreen, 
     right = {end.x - corner.x, 0}, down = {0, end.y - corner.y};
   }
   if (isUnfiltered) {
-    const auto align = [](float from, float length, float size, float& low, float& high) {
+    const auto align = [](float from, float length, float size, float& textureLow, float& textureHigh) {
       const float direction = length < 0 ? -1 : 1;
-      low = (from - std::round(from + (length - direction * size) / 2)) * direction;
-      high = low + length * direction;
+      textureLow = (from - std::round(from + (length - direction * size) / 2)) * direction;
+      textureHigh = textureLow + length * direction;
     };
     align(corner.x, right.x, image.size.x, low.x, high.x);
     align(corner.y, down.y, image.size.y, low.y, high.y);
   }
-  SetNextFill(image.region.picture, brush.blend, isUnfiltered);
+  SetNextShapeStyle(image.region.picture, brush.blend, isUnfiltered);
   const Vec2 texelSize = image.region.texelSize;
   low = (image.region.corner + low).Times(texelSize), high = (image.region.corner + high).Times(texelSize);
   const SDL_Vertex corners[] = {{ToSdl(corner), brush.color, {low.x, low.y}},
@@ -329,18 +331,18 @@ void ScreenPainter::AddWholePicture(const Brush& brush, const Matrix& toScreen, 
 
 // Adds a part of the picture, stretched over an area. `partOfPicture` is in units of art, from the picture's upper
 // left.
-void ScreenPainter::AddPicturePart(const Brush& brush, const Matrix& toScreen, const Rect& area,
-                                   const Rect& partOfPicture) {
+void ScreenPainter::AddPicturePart(const Brush& brush, const Matrix& toScreen, const Rect& targetArea,
+                                   const Rect& sourceArea) {
   const Image& image = brush.image;
-  SetNextFill(image.region.picture, brush.blend);
+  SetNextShapeStyle(image.region.picture, brush.blend);
   const Vec2 texelSize = image.region.texelSize;
-  const Vec2 textureMin = (image.region.corner + partOfPicture.min.Times(image.pixelsPerUnit)).Times(texelSize);
-  const Vec2 textureMax = (image.region.corner + partOfPicture.max.Times(image.pixelsPerUnit)).Times(texelSize);
+  const Vec2 textureMin = (image.region.corner + sourceArea.min.Times(image.pixelsPerUnit)).Times(texelSize);
+  const Vec2 textureMax = (image.region.corner + sourceArea.max.Times(image.pixelsPerUnit)).Times(texelSize);
   const SDL_Vertex corners[] = {
-      {ToSdl(toScreen.TransformPoint({area.min.x, area.max.y})), brush.color, {textureMin.x, textureMin.y}},
-      {ToSdl(toScreen.TransformPoint(area.max)), brush.color, {textureMax.x, textureMin.y}},
-      {ToSdl(toScreen.TransformPoint({area.max.x, area.min.y})), brush.color, {textureMax.x, textureMax.y}},
-      {ToSdl(toScreen.TransformPoint(area.min)), brush.color, {textureMin.x, textureMax.y}}};
+      {ToSdl(toScreen.TransformPoint({targetArea.min.x, targetArea.max.y})), brush.color, {textureMin.x, textureMin.y}},
+      {ToSdl(toScreen.TransformPoint(targetArea.max)), brush.color, {textureMax.x, textureMin.y}},
+      {ToSdl(toScreen.TransformPoint({targetArea.max.x, targetArea.min.y})), brush.color, {textureMax.x, textureMax.y}},
+      {ToSdl(toScreen.TransformPoint(targetArea.min)), brush.color, {textureMin.x, textureMax.y}}};
   AddShape(corners);
 }
 
@@ -348,8 +350,8 @@ void ScreenPainter::Draw(const Picture& picture, const Matrix& transform, const 
   const Matrix toScreen = ToScreen(transform);
   const Vec2 lowerLeft = -picture.Size().Times(picture.Pivot());
   const Rect area{lowerLeft, lowerLeft + picture.Size()};
-  AddPictureShapes(picture, toScreen, area, GetScale(toScreen), style,
-                   [&](const Brush& brush) { AddWholePicture(brush, toScreen, area); });
+  AddNormalAndFlashShapes(picture, toScreen, area, GetScale(toScreen), style,
+                          [&](const Brush& brush) { AddWholePicture(brush, toScreen, area); });
 }
 
 void ScreenPainter::DrawPicturePart(const Picture& picture, std::span<const Vec2> polygon, const Matrix& transform,
@@ -357,19 +359,20 @@ void ScreenPainter::DrawPicturePart(const Picture& picture, std::span<const Vec2
   if (polygon.size() < 3) return;
   const Matrix toScreen = ToScreen(transform);
   const Vec2 size = picture.Size(), lowerLeft = -size.Times(picture.Pivot());
-  AddPictureShapes(
+  AddNormalAndFlashShapes(
       picture, toScreen, {lowerLeft, lowerLeft + size}, GetScale(toScreen), style, [&](const Brush& brush) {
         const Image& image = brush.image;
-        SetNextFill(image.region.picture, brush.blend);
+        SetNextShapeStyle(image.region.picture, brush.blend);
         const Vec2 texelSize = image.region.texelSize;
-        SDL_Vertex corners[16];
-        const size_t count = std::min(polygon.size(), std::size(corners));
-        for (size_t i = 0; i < count; ++i) {
+        constexpr size_t maxCorners = 16;
+        SDL_Vertex corners[maxCorners];
+        const size_t cornerCount = std::min(polygon.size(), maxCorners);
+        for (size_t i = 0; i < cornerCount; ++i) {
           const Vec2 positionInPicture = Vec2{polygon[i].x, 1 - polygon[i].y}.Times(size);
           corners[i] = {ToSdl(toScreen.TransformPoint(lowerLeft + polygon[i].Times(size))), brush.color,
                         ToSdl((image.region.corner + positionInPicture.Times(image.pixelsPerUnit)).Times(texelSize))};
         }
-        AddShape({corners, count});
+        AddShape({corners, cornerCount});
       });
 }
 
@@ -380,8 +383,8 @@ void ScreenPainter::DrawStretched(const Picture& picture, const Rect& area, cons
   const Rect& border = picture.Border();
   if (border == Rect()) {
     const float stretch = std::max(areaSize.x / size.x, areaSize.y / size.y);
-    return AddPictureShapes(picture, toScreen, area, GetScale(toScreen) * stretch, style,
-                            [&](const Brush& brush) { AddWholePicture(brush, toScreen, area); });
+    return AddNormalAndFlashShapes(picture, toScreen, area, GetScale(toScreen) * stretch, style,
+                                   [&](const Brush& brush) { AddWholePicture(brush, toScreen, area); });
   }
 
   // If the area is too small for the borders on opposite sides, all borders get smaller by the same ratio.
@@ -392,7 +395,7 @@ void ScreenPainter::DrawStretched(const Picture& picture, const Rect& area, cons
   const float y[] = {area.max.y, area.max.y - border.max.y * shrink, area.min.y + border.min.y * shrink, area.min.y};
   const float u[] = {0, border.min.x, size.x - border.max.x, size.x};
   const float v[] = {0, border.max.y, size.y - border.min.y, size.y};
-  AddPictureShapes(picture, toScreen, area, GetScale(toScreen), style, [&](const Brush& brush) {
+  AddNormalAndFlashShapes(picture, toScreen, area, GetScale(toScreen), style, [&](const Brush& brush) {
     for (int row = 0; row < 3; ++row)
       for (int column = 0; column < 3; ++column)
         if (x[column + 1] > x[column] && y[row] > y[row + 1])
@@ -441,19 +444,19 @@ void ScreenPainter::DrawGlyph(const TextLayout::Glyph& glyph, const Matrix& toSc
   const CachedGlyph& cachedGlyph =
       GetOrAddGlyph(glyph.codePoint, size, outline > 0 ? std::max(1, int(std::lround(outline * scale / ratio))) : 0);
   if (cachedGlyph.region.picture < 0) return;
-  SetNextFill(cachedGlyph.region.picture);
+  SetNextShapeStyle(cachedGlyph.region.picture);
 
   const Vec2 glyphSize = cachedGlyph.size;
-  const Vec2 pen = toScreen.TransformPoint(glyph.position + Vec2{shift, glyph.size * (1 - capHeight) / 2});
+  const Vec2 penPosition = toScreen.TransformPoint(glyph.position + Vec2{shift, glyph.size * (1 - capHeight) / 2});
   Vec2 corner, right, down;
   if (toScreen.b == 0 && toScreen.c == 0 && toScreen.a > 0 && std::abs(ratio - 1) < 0.03f) {
     // Glyphs that aren't rotated are placed on whole pixels, which makes them sharp.
-    corner = Vec2{std::round(pen.x), std::round(pen.y)} - cachedGlyph.pen;
+    corner = Vec2{std::round(penPosition.x), std::round(penPosition.y)} - cachedGlyph.penPosition;
     right = {glyphSize.x, 0}, down = {0, glyphSize.y};
   } else {
     const float unit = ratio / scale;
     const Vec2 x = toScreen.TransformVector({unit, 0}), y = toScreen.TransformVector({0, -unit});
-    corner = pen - x * cachedGlyph.pen.x - y * cachedGlyph.pen.y;
+    corner = penPosition - x * cachedGlyph.penPosition.x - y * cachedGlyph.penPosition.y;
     right = x * glyphSize.x, down = y * glyphSize.y;
   }
   const Vec2 texelSize = cachedGlyph.region.texelSize;
@@ -484,7 +487,7 @@ void ScreenPainter::FillPolygon(std::span<const Vec2> convex, const Matrix& tran
     points_.push_back(sum * (outwardSign * 0.5f / std::max(0.5f, 1 + edgeBefore.Dot(edgeAfter))));
   }
 
-  SetNextFill(-1);
+  SetNextShapeStyle(-1);
   const SDL_Color full = ToSdl(color), none{color.r, color.g, color.b, 0};
   const auto inner = [&](size_t i) {
     return SDL_Vertex{ToSdl(points_[i % count] - points_[count + i % count]), full, {}};
@@ -518,7 +521,7 @@ void ScreenPainter::DrawLine(std::span<const Vec2> points, float width, const Ma
   float half = width * std::sqrt(std::abs(toScreen.Determinant())) / 2;
   // A line that is thinner than a pixel is drawn one pixel wide, but more transparent.
   if (half < 0.5f) color.a = uint8_t(float(color.a) * half * 2), half = 0.5f;
-  SetNextFill(-1);
+  SetNextShapeStyle(-1);
   const SDL_Color full = ToSdl(color), none{color.r, color.g, color.b, 0};
 
   // A line consists of cross-sections with four points each: transparent, opaque, opaque, transparent.

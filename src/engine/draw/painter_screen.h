@@ -19,7 +19,7 @@ class ScreenPainter final : public Painter {
   // Returns false if the frame lacks pictures whose pixels aren't ready yet.
   bool EndFrame();
   // Returns how much of the screen the missing pictures would cover, from 0 to 1.
-  float GetMissingRatio() const { return missingPixels_ / std::max(1.f, screenSize_.x * screenSize_.y); }
+  float GetMissingRatio() const { return missingPictureArea_ / std::max(1.f, screenSize_.x * screenSize_.y); }
   bool Show() { return target_.Show(frame_); }  // returns false if nothing has changed since the last frame
   // Waits until the pixels of all requested pictures are ready, but at most `maxSeconds`.
   void WaitForPictures(double maxSeconds = 1e9);
@@ -38,8 +38,8 @@ class ScreenPainter final : public Painter {
   void DrawLine(std::span<const Vec2> points, float width, const Matrix& transform, Color color, bool closed) override;
   void PushClip(const Rect& area, const Matrix& transform) override;
   void PopClip() override;
-  void BeginFade(float alpha) override;
-  void EndFade() override;
+  void BeginFadeGroup(float alpha) override;
+  void EndFadeGroup() override;
 
  private:
   // The pixels of a picture in one size.
@@ -61,7 +61,7 @@ class ScreenPainter final : public Painter {
   };
   struct CachedGlyph {
     PaintTarget::TextureRegion region;  // region.picture is -1 if the glyph is empty
-    Vec2 size, pen;
+    Vec2 size, penPosition;
     int64_t lastUsedFrame = 0;
   };
   struct PictureRequest {
@@ -71,21 +71,21 @@ class ScreenPainter final : public Painter {
   };
 
   Image GetOrRequestImage(const Picture& picture, float scale, bool isWhite);
-  const CachedGlyph& GetOrAddGlyph(char32_t codePoint, int size, int outline);
+  const CachedGlyph& GetOrAddGlyph(char32_t codePoint, int fontPixels, int outlinePixels);
   void AddRequestedImage(const PictureRequest& request, const Pixels& pixels);
-  void EvictPictures();
-  void EvictNotDrawnSince(int64_t frame);
+  void EvictUnusedPictures();
+  void EvictPicturesNotDrawnSince(int64_t frame);
 
   Rect VisibleBounds(const Matrix& toScreen, const Rect& area) const;
   template <class AddFilledShape>
-  void AddPictureShapes(const Picture& picture, const Matrix& toScreen, const Rect& area, float scale,
-                        const PaintStyle& style, AddFilledShape addFilledShape);
+  void AddNormalAndFlashShapes(const Picture& picture, const Matrix& toScreen, const Rect& area, float scale,
+                               const PaintStyle& style, AddFilledShape addFilledShape);
   void AddWholePicture(const Brush& brush, const Matrix& toScreen, const Rect& area);
-  void AddPicturePart(const Brush& brush, const Matrix& toScreen, const Rect& area, const Rect& part);
+  void AddPicturePart(const Brush& brush, const Matrix& toScreen, const Rect& targetArea, const Rect& sourceArea);
   void AddShape(std::span<const SDL_Vertex> corners);
   void DrawGlyph(const TextLayout::Glyph& glyph, const Matrix& toScreen, float shift, float scale, float outline,
                  SDL_Color color);
-  void SetNextFill(int picture, SDL_BlendMode blend = SDL_BLENDMODE_BLEND, bool isUnfiltered = false);
+  void SetNextShapeStyle(int pictureIndex, SDL_BlendMode blend = SDL_BLENDMODE_BLEND, bool isUnfiltered = false);
   Matrix ToScreen(const Matrix& transform) const { return screenView_ * transform; }
 
   PaintTarget& target_;
@@ -104,7 +104,7 @@ class ScreenPainter final : public Painter {
   std::vector<SDL_Vertex> clippedCorners_[2];
   std::vector<Vec2> points_;
   bool arePicturesMissing_ = false;
-  float missingPixels_ = 0;  // the area of the missing pictures
+  float missingPictureArea_ = 0;  // the area of the missing pictures
   int64_t frameNumber_ = 0;
-  size_t memoryLimit_ = 0;  // the memory limit for all pictures, in bytes
+  size_t evictionThreshold_ = 0;  // pictures are evicted if all pictures use more bytes than this
 };

@@ -71,7 +71,7 @@ class PaintTarget {
   virtual size_t MemoryLimit() const = 0;  // in bytes, for all pictures; a single frame may need more
   virtual size_t Bytes() const = 0;        // the memory that all pictures use now
   // Returns false if this target can't remove single pictures.
-  virtual bool RemovePicture(int pictureIndex) = 0;
+  virtual bool TryRemovePicture(int pictureIndex) = 0;
   virtual void RemoveAllPictures() = 0;
 
   // Draws what has changed since the last frame. Returns false if nothing has changed.

@@ -6,7 +6,7 @@
 #include "engine/draw/picture_store.h"
 
 namespace {
-ArtSource MakeQuestionMark() {
+ArtSource MakeMissingPictureSign() {
   return {R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 60 60" width="60" height="60">
 <circle cx="30" cy="30" r="26" fill="#ff6ec7" stroke="#3b2a20" stroke-width="5"/>
 <path d="M21 24 C21 12 40 12 40 24 C40 31 30 31 30 38" fill="none" stroke="#fff" stroke-width="6" stroke-linecap="round"/>
@@ -43,7 +43,7 @@ const Picture& PictureStore::Load(std::string_view name) {
     source = std::move(*art);
   } else {
     LogError("there is no picture \"{}\"", name);
-    source = MakeQuestionMark();
+    source = MakeMissingPictureSign();
   }
   Picture& picture = store.pictures.emplace_back();
   picture.name_ = name;

@@ -14,7 +14,7 @@
 #include "engine/draw/text_font.h"
 #include "engine/files/folders.h"
 
-Pixels ConvertAndFree(SDL_Surface* surface) {
+Pixels ConvertToPixelsAndFree(SDL_Surface* surface) {
   if (!surface) return {1, 1, {0}};
   Pixels pixels{surface->w, surface->h, std::vector<uint32_t>(size_t(surface->w) * size_t(surface->h))};
   SDL_ConvertPixels(surface->w, surface->h, surface->format->format, surface->pixels, surface->pitch,
@@ -35,9 +35,9 @@ struct FileHeader {
   uint32_t width, height, compressedBytes, checksum;
 };
 
-std::string GetPictureCachePath(std::string_view key) {
+std::string GetPictureCachePath(std::string_view cacheKey) {
   uint8_t hash[SHA_DIGEST_LENGTH];
-  SHA1(reinterpret_cast<const uint8_t*>(key.data()), key.size(), hash);
+  SHA1(reinterpret_cast<const uint8_t*>(cacheKey.data()), cacheKey.size(), hash);
   const std::string folder = GetCachePath("pictures");
   MakeFolder(folder);
   std::string path = folder + "/";
@@ -51,7 +51,8 @@ bool ReadCachedPixels(const std::string& path, Pixels& pixels) {
   if (!file.read(reinterpret_cast<char*>(&header), sizeof header)) return false;
   std::error_code error;
   if (std::filesystem::file_size(path, error) != sizeof header + header.compressedBytes || error) return false;
-  if (uint64_t(header.width) * header.height > 1 << 28) return false;
+  constexpr uint64_t maxPixelCount = 1 << 28;
+  if (uint64_t(header.width) * header.height > maxPixelCount) return false;
   std::vector<Bytef> compressed(header.compressedBytes);
   file.read(reinterpret_cast<char*>(compressed.data()), std::streamsize(compressed.size()));
   if (!file || adler32(1, compressed.data(), uInt(compressed.size())) != header.checksum) return false;
@@ -89,7 +90,7 @@ Pixels RasteriseSvg(const std::string& name, const std::string& svg, int width) 
   SDL_Surface* surface = IMG_LoadSizedSVG_RW(source, width, 0);
   SDL_RWclose(source);
   if (!surface) LogError("{} can't be drawn: {}", name, SDL_GetError());
-  return ConvertAndFree(surface);
+  return ConvertToPixelsAndFree(surface);
 }
 
 uint32_t BlendOver(uint32_t front, uint32_t behind) {
@@ -297,17 +298,17 @@ PixelMaker::~PixelMaker() {
   for (std::thread& thread : threads_) thread.join();
 }
 
-void PixelMaker::AddJob(int requestId, std::function<Pixels()> make) {
-  ++pendingCount_;
+void PixelMaker::AddJob(int requestId, std::function<Pixels()> makePixels) {
+  ++pendingJobCount_;
   {
     const std::lock_guard lock(mutex_);
-    jobs_.push_back({requestId, std::move(make), {}});
+    jobs_.push_back({requestId, std::move(makePixels), {}});
   }
   jobAdded_.notify_one();
 }
 
 bool PixelMaker::FetchResult(int& requestId, Pixels& pixels, double maxSeconds) {
-  if (pendingCount_ == 0) return false;
+  if (pendingJobCount_ == 0) return false;
   std::unique_lock lock(mutex_);
   if (maxSeconds > 0)
     jobFinished_.wait_for(lock, std::chrono::duration<double>(maxSeconds), [&] { return !finishedJobs_.empty(); });
@@ -315,7 +316,7 @@ bool PixelMaker::FetchResult(int& requestId, Pixels& pixels, double maxSeconds) 
   requestId = finishedJobs_.front().requestId;
   pixels = std::move(finishedJobs_.front().pixels);
   finishedJobs_.pop_front();
-  --pendingCount_;
+  --pendingJobCount_;
   return true;
 }
 
@@ -327,7 +328,7 @@ void PixelMaker::RunJobs() {
     Job job = std::move(jobs_.front());
     jobs_.pop_front();
     lock.unlock();
-    job.pixels = job.make();
+    job.pixels = job.makePixels();
     lock.lock();
     finishedJobs_.push_back(std::move(job));
     jobFinished_.notify_one();

@@ -22,7 +22,7 @@ struct Pixels {
 };
 
 // Copies the pixels of a surface and frees the surface. Returns one transparent pixel if the surface is null.
-Pixels ConvertAndFree(struct SDL_Surface* surface);
+Pixels ConvertToPixelsAndFree(struct SDL_Surface* surface);
 
 // The size of each emoji and the width of its outline, in pixels. `size` includes the outline.
 namespace emoji {
@@ -42,15 +42,15 @@ class PixelMaker {
   PixelMaker();
   ~PixelMaker();
 
-  void AddJob(int requestId, std::function<Pixels()> make);
+  void AddJob(int requestId, std::function<Pixels()> makePixels);
   // Waits for the result of any job, but at most `maxSeconds`. Returns false if there is no result.
   bool FetchResult(int& requestId, Pixels& pixels, double maxSeconds);
-  bool IsBusy() const { return pendingCount_ > 0; }
+  bool IsBusy() const { return pendingJobCount_ > 0; }
 
  private:
   struct Job {
     int requestId;
-    std::function<Pixels()> make;
+    std::function<Pixels()> makePixels;
     Pixels pixels;
   };
   void RunJobs();
@@ -59,6 +59,6 @@ class PixelMaker {
   std::condition_variable jobAdded_, jobFinished_;
   std::deque<Job> jobs_, finishedJobs_;
   std::vector<std::thread> threads_;
-  int pendingCount_ = 0;  // jobs whose result hasn't been fetched yet
+  int pendingJobCount_ = 0;  // jobs whose result hasn't been fetched yet
   bool isStopping_ = false;
 };

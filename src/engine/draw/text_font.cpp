@@ -14,27 +14,28 @@ namespace files = std::filesystem;
 namespace {
 // Open fonts need much memory. So only this many fonts stay open.
 constexpr size_t maxOpenFonts = 24;
-constexpr int measuringSize = 200;  // letters are measured at a large size, because their widths are rounded
+constexpr int measuringFontSize = 200;  // letters are measured at a large size, because their widths are rounded
 
 std::recursive_mutex& GetMutex() {  // The font library isn't thread-safe.
   static std::recursive_mutex mutex;
   return mutex;
 }
 
-// Returns the path of the first font in `fileNames` that is installed, or "" if none of them is installed.
-std::string FindFontPath(std::initializer_list<std::string_view> fileNames) {
+// Returns the path of the first font in `fileNamesByPreference` that is installed, or "" if none of them is installed.
+std::string FindFontPath(std::initializer_list<std::string_view> fileNamesByPreference) {
   std::map<std::string, std::string> pathsByFileName;
   for (const char* folder : {"/usr/share/fonts/truetype", "/usr/share/fonts", "/usr/local/share/fonts"}) {
     std::error_code error;
     for (files::recursive_directory_iterator it(folder, error), end; !error && it != end; it.increment(error))
       pathsByFileName.emplace(it->path().filename(), it->path());
-    for (const std::string_view name : fileNames)
-      if (const auto file = pathsByFileName.find(std::string(name)); file != pathsByFileName.end()) {
-        if (name != *fileNames.begin()) LogError("the font {} is missing; texts use {}", *fileNames.begin(), name);
-        return file->second;
+    for (const std::string_view fileName : fileNamesByPreference)
+      if (const auto found = pathsByFileName.find(std::string(fileName)); found != pathsByFileName.end()) {
+        if (fileName != *fileNamesByPreference.begin())
+          LogError("the font {} is missing; texts use {}", *fileNamesByPreference.begin(), fileName);
+        return found->second;
       }
   }
-  LogError("the font {} is missing", *fileNames.begin());
+  LogError("the font {} is missing", *fileNamesByPreference.begin());
   return "";
 }
 
@@ -55,7 +56,7 @@ class Fonts {
     if (!font && !textFontFile_.empty()) {
       font = TTF_OpenFont(textFontFile_.c_str(), size);
       if (!font) return LogError("{} can't be read: {}", textFontFile_, SDL_GetError()), textFontFile_.clear(), nullptr;
-      TTF_SetFontHinting(font, size == measuringSize ? TTF_HINTING_NONE : TTF_HINTING_LIGHT);
+      TTF_SetFontHinting(font, size == measuringFontSize ? TTF_HINTING_NONE : TTF_HINTING_LIGHT);
       if (outline > 0) TTF_SetFontOutline(font, outline);
     }
     return font;
@@ -94,52 +95,52 @@ class Fonts {
 };
 }  // namespace
 
-float GlyphAdvance(char32_t codePoint) {
+float GetGlyphAdvanceRatio(char32_t codePoint) {
   const std::lock_guard lock(GetMutex());
   static std::unordered_map<char32_t, float> knownAdvances;
   constexpr float advanceWithoutFont = 0.5f;
   const auto [entry, isNew] = knownAdvances.try_emplace(codePoint, advanceWithoutFont);
   if (isNew)
-    if (TTF_Font* font = Fonts::Get().GetTextFont(measuringSize, 0)) {
+    if (TTF_Font* font = Fonts::Get().GetTextFont(measuringFontSize, 0)) {
       int advance = 0;
       if (TTF_GlyphMetrics32(font, codePoint, nullptr, nullptr, nullptr, nullptr, &advance) == 0)
-        entry->second = float(advance) / measuringSize;
+        entry->second = float(advance) / measuringFontSize;
     }
   return entry->second;
 }
 
-float GlyphKerning(char32_t previous, char32_t codePoint) {
+float GetGlyphKerningRatio(char32_t previousCodePoint, char32_t codePoint) {
   constexpr char32_t lastLatinLetter = 0x17f;
-  if (previous > lastLatinLetter || codePoint > lastLatinLetter) return 0;
+  if (previousCodePoint > lastLatinLetter || codePoint > lastLatinLetter) return 0;
   const std::lock_guard lock(GetMutex());
   static std::unordered_map<uint32_t, float> knownKernings;
-  const auto [entry, isNew] = knownKernings.try_emplace(previous << 16 | codePoint, 0.f);
+  const auto [entry, isNew] = knownKernings.try_emplace(previousCodePoint << 16 | codePoint, 0.f);
   if (isNew)
-    if (TTF_Font* font = Fonts::Get().GetTextFont(measuringSize, 0))
-      entry->second = float(TTF_GetFontKerningSizeGlyphs32(font, previous, codePoint)) / measuringSize;
+    if (TTF_Font* font = Fonts::Get().GetTextFont(measuringFontSize, 0))
+      entry->second = float(TTF_GetFontKerningSizeGlyphs32(font, previousCodePoint, codePoint)) / measuringFontSize;
   return entry->second;
 }
 
-GlyphPixels RenderGlyph(char32_t codePoint, int size, int outline) {
+GlyphPixels RenderGlyph(char32_t codePoint, int fontPixels, int outlinePixels) {
   const std::lock_guard lock(GetMutex());
-  TTF_Font* font = Fonts::Get().GetTextFont(size, outline);
+  TTF_Font* font = Fonts::Get().GetTextFont(fontPixels, outlinePixels);
   if (!font) return {};
   int left = 0, top = 0;
   TTF_GlyphMetrics32(font, codePoint, &left, nullptr, nullptr, &top, nullptr);
   SDL_Surface* surface = TTF_RenderGlyph32_Blended(font, codePoint, {255, 255, 255, 255});
   if (!surface) return {};
-  // SDL moves a glyph that would be cut off on the left or at the top. `pen` must move with the glyph.
+  // SDL moves a glyph that would be cut off on the left or at the top. `penPosition` must move with the glyph.
   const int ascent = TTF_FontAscent(font);
   const int movedRight = std::max(0, -left), movedDown = std::max(0, top - ascent);
-  const Vec2 pen{float(outline + movedRight), float(ascent - outline + movedDown)};
-  return {ConvertAndFree(surface), pen};
+  const Vec2 penPosition{float(outlinePixels + movedRight), float(ascent - outlinePixels + movedDown)};
+  return {ConvertToPixelsAndFree(surface), penPosition};
 }
 
-Pixels RenderEmoji(const std::string& glyph) {
+Pixels RenderEmoji(const std::string& emojiText) {
   const std::lock_guard lock(GetMutex());
   TTF_Font* font = Fonts::Get().GetEmojiFont();
-  SDL_Surface* surface = font ? TTF_RenderUTF8_Blended(font, glyph.c_str(), {255, 255, 255, 255}) : nullptr;
-  return ConvertAndFree(surface);
+  SDL_Surface* surface = font ? TTF_RenderUTF8_Blended(font, emojiText.c_str(), {255, 255, 255, 255}) : nullptr;
+  return ConvertToPixelsAndFree(surface);
 }
 
 std::string EmojiFontId() {

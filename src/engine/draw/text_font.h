@@ -6,19 +6,19 @@
 #include "engine/draw/picture_pixels.h"
 
 // Returns the distance from this glyph to the next, relative to the text's size.
-float GlyphAdvance(char32_t codePoint);
+float GetGlyphAdvanceRatio(char32_t codePoint);
 // Returns the additional distance between two letters, relative to the text's size. It is negative for pairs such as
 // "AV".
-float GlyphKerning(char32_t previous, char32_t codePoint);
+float GetGlyphKerningRatio(char32_t previousCodePoint, char32_t codePoint);
 // The height of capitals and digits above the baseline, relative to the text's size.
 inline constexpr float capHeight = 0.72f;
 
 struct GlyphPixels {
-  Pixels pixels;  // white
-  Vec2 pen;       // the point on the baseline at which the glyph begins, relative to the upper left of the pixels
+  Pixels pixels;     // white
+  Vec2 penPosition;  // the point on the baseline at which the glyph begins, relative to the upper left of the pixels
 };
-GlyphPixels RenderGlyph(char32_t codePoint, int size, int outline);
+GlyphPixels RenderGlyph(char32_t codePoint, int fontPixels, int outlinePixels);
 
-Pixels RenderEmoji(const std::string& glyph);
+Pixels RenderEmoji(const std::string& emojiText);
 // Returns a text that identifies the version of the emoji font, or "" if there is no emoji font.
 std::string EmojiFontId();

@@ -72,7 +72,7 @@ class LayoutBuilder {
   }
 
   float Advance(const TextLayout::Glyph& glyph) const {
-    if (!glyph.picture) return GlyphAdvance(glyph.codePoint) * glyph.size;
+    if (!glyph.picture) return GetGlyphAdvanceRatio(glyph.codePoint) * glyph.size;
     const Vec2 size = glyph.picture->Size();
     return glyph.size * (size.y > 0 ? size.x / size.y : 1);
   }
@@ -80,7 +80,7 @@ class LayoutBuilder {
   void AddGlyph(TextLayout::Glyph glyph) {
     std::vector<TextLayout::Glyph>& glyphs = layout_.glyphs;
     if (glyphs.size() > lineStart_ && glyph.codePoint && glyphs.back().codePoint)
-      x_ += GlyphKerning(glyphs.back().codePoint, glyph.codePoint) * glyph.size;
+      x_ += GetGlyphKerningRatio(glyphs.back().codePoint, glyph.codePoint) * glyph.size;
     glyph.position.x = x_;
     glyphs.push_back(glyph);
     x_ += Advance(glyph);

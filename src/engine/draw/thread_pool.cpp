@@ -14,7 +14,8 @@ int CountAvailableCores() {  // The program may be limited to some of the cores.
 }  // namespace
 
 ThreadPool::ThreadPool() {
-  for (int i = 1; i < std::min(CountAvailableCores(), maxThreads); ++i) threads_.emplace_back([this] { RunThread(); });
+  for (int i = 1; i < std::min(CountAvailableCores(), maxThreads); ++i)
+    threads_.emplace_back([this] { RunWorkerThread(); });
 }
 
 ThreadPool::~ThreadPool() {
@@ -26,7 +27,7 @@ ThreadPool::~ThreadPool() {
   for (std::thread& thread : threads_) thread.join();
 }
 
-void ThreadPool::Run(int jobCount, const std::function<void(int)>& runJob) {
+void ThreadPool::RunAndWait(int jobCount, const std::function<void(int)>& runJob) {
   const bool canUseOtherThreads = jobCount >= 2 && !threads_.empty();
   if (!canUseOtherThreads) {
     for (int i = 0; i < jobCount; ++i) runJob(i);
@@ -51,7 +52,7 @@ void ThreadPool::RunJobs(const std::function<void(int)>& runJob, int jobCount) {
   for (int i; (i = nextJobIndex_++) < jobCount;) runJob(i);
 }
 
-void ThreadPool::RunThread() {
+void ThreadPool::RunWorkerThread() {
   std::unique_lock lock(mutex_);
   for (int lastBatchNumber = 0;;) {
     jobsAdded_.wait(lock, [&] { return isStopping_ || batchNumber_ != lastBatchNumber; });

@@ -1,4 +1,4 @@
-// A thread pool for jobs that must be done within a frame. The thread that calls Run also runs some of the jobs.
+// A thread pool for jobs that must be done within a frame. The thread that calls RunAndWait also runs some of the jobs.
 #pragma once
 
 #include <atomic>
@@ -15,10 +15,10 @@ class ThreadPool {
   ThreadPool(const ThreadPool&) = delete;
 
   // Calls runJob(0) to runJob(jobCount - 1), in any order and on several threads. Returns when all calls are done.
-  void Run(int jobCount, const std::function<void(int)>& runJob);
+  void RunAndWait(int jobCount, const std::function<void(int)>& runJob);
 
  private:
-  void RunThread();
+  void RunWorkerThread();
   void RunJobs(const std::function<void(int)>& runJob, int jobCount);
 
   std::mutex mutex_;

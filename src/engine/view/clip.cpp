@@ -64,13 +64,13 @@ void Codec<ClipKey>::Write(const ClipKey& key, DataWriter& writer) {
 
 float ClipTrack::GetValueAt(float time) const {
   if (keys.empty()) return 0;
-  size_t nextKey = 0;
-  while (nextKey < keys.size() && keys[nextKey].time <= time) ++nextKey;
-  if (nextKey == 0) return keys.front().value;
-  const ClipKey& previousKey = keys[nextKey - 1];
+  size_t nextKeyIndex = 0;
+  while (nextKeyIndex < keys.size() && keys[nextKeyIndex].time <= time) ++nextKeyIndex;
+  if (nextKeyIndex == 0) return keys.front().value;
+  const ClipKey& previousKey = keys[nextKeyIndex - 1];
   const bool changesOnlyAtKeys = property == ClipProperty::active || property == ClipProperty::picture;
-  if (nextKey == keys.size() || changesOnlyAtKeys) return previousKey.value;
-  const ClipKey& followingKey = keys[nextKey];
+  if (nextKeyIndex == keys.size() || changesOnlyAtKeys) return previousKey.value;
+  const ClipKey& followingKey = keys[nextKeyIndex];
   const float ratio = (followingKey.ease ? *followingKey.ease : ease)
                           .GetValue((time - previousKey.time) / (followingKey.time - previousKey.time));
   if (property == ClipProperty::tint) return BlendColors(previousKey.value, followingKey.value, ratio);
@@ -91,30 +91,30 @@ void SortAndDelayKeys(Clip& clip) {
 }
 
 // Appends the keys of `next` to `track`. Removes the keys of `track` that come after the first key of `next`.
-void AppendTrack(ClipTrack& track, ClipTrack next) {
+void AppendTrack(ClipTrack& track, ClipTrack nextTrack) {
   static std::deque<Curve> storedCurves;
   // Each key stores its curve, because the two tracks may have different curves.
-  for (ClipTrack* changedTrack : {&track, &next}) {
+  for (ClipTrack* changedTrack : {&track, &nextTrack}) {
     const Curve& ease = storedCurves.emplace_back(changedTrack->ease);
     for (ClipKey& key : changedTrack->keys)
       if (!key.ease) key.ease = &ease;
   }
-  for (ClipKey& key : next.keys)
-    if (next.property == ClipProperty::picture) key.value += float(track.names.size());
-  track.names.insert(track.names.end(), next.names.begin(), next.names.end());
-  const float nextStart = next.keys.front().time;
+  for (ClipKey& key : nextTrack.keys)
+    if (nextTrack.property == ClipProperty::picture) key.value += float(track.names.size());
+  track.names.insert(track.names.end(), nextTrack.names.begin(), nextTrack.names.end());
+  const float nextStart = nextTrack.keys.front().time;
   const ClipKey lastKey{nextStart, track.GetValueAt(nextStart)};
   std::erase_if(track.keys, [&](const ClipKey& key) { return key.time >= nextStart; });
   track.keys.push_back(lastKey);
-  track.keys.insert(track.keys.end(), next.keys.begin(), next.keys.end());
+  track.keys.insert(track.keys.end(), nextTrack.keys.begin(), nextTrack.keys.end());
 }
 
 // Adds the tracks to the clip. Joins tracks that move the same property of the same part.
-void CombineTracks(Clip& clip, std::vector<ClipTrack> tracks) {
+void MergeTracksIntoClip(Clip& clip, std::vector<ClipTrack> tracks) {
   std::erase_if(tracks, [](const ClipTrack& track) { return track.keys.empty(); });
   std::stable_sort(tracks.begin(), tracks.end(),
                    [](auto& a, auto& b) { return a.keys.front().time < b.keys.front().time; });
-  const auto mergeIntoClip = [&](ClipTrack track, ClipProperty property) {
+  const auto mergeTrack = [&](ClipTrack track, ClipProperty property) {
     track.property = property;
     for (ClipTrack& existing : clip.tracks)
       if (existing.part == track.part && existing.property == property) return AppendTrack(existing, std::move(track));
@@ -122,12 +122,12 @@ void CombineTracks(Clip& clip, std::vector<ClipTrack> tracks) {
   };
   for (const ClipTrack& track : tracks) {
     const bool scalesBothAxes = track.property == ClipProperty::scale;
-    mergeIntoClip(track, scalesBothAxes ? ClipProperty::scaleX : track.property);
-    if (scalesBothAxes) mergeIntoClip(track, ClipProperty::scaleY);
+    mergeTrack(track, scalesBothAxes ? ClipProperty::scaleX : track.property);
+    if (scalesBothAxes) mergeTrack(track, ClipProperty::scaleY);
   }
 }
 
-Clip& FindClip(std::string_view name);
+Clip& GetOrAddClip(std::string_view name);
 
 // A track can play another clip. Replaces such tracks with the tracks and events of the other clip.
 void MergePlayedClips(Clip& clip) {
@@ -146,7 +146,7 @@ void MergePlayedClips(Clip& clip) {
       continue;
     }
     Clip& playedClip =
-        FindClip(track.clip.starts_with('#') ? clip.name.substr(0, clip.name.find('#')) + track.clip : track.clip);
+        GetOrAddClip(track.clip.starts_with('#') ? clip.name.substr(0, clip.name.find('#')) + track.clip : track.clip);
     MergePlayedClips(playedClip);
     for (ClipTrack playedTrack : playedClip.tracks) {
       playedTrack.part = track.part + (track.part.empty() || playedTrack.part.empty() ? "" : "/") + playedTrack.part;
@@ -161,7 +161,7 @@ void MergePlayedClips(Clip& clip) {
   }
 
   clip.events = std::move(events);
-  CombineTracks(clip, std::move(tracks));
+  MergeTracksIntoClip(clip, std::move(tracks));
   SortAndDelayKeys(clip);
   openClips.pop_back();
 }
@@ -194,14 +194,14 @@ ClipFile& LoadFile(std::string_view name) {
   MergePlayedClips(file.clip);
   for (auto& [key, clip] : file.map.clips) MergePlayedClips(clip);
   for (AnimatorState& state : file.map.states) {
-    state.loaded = &Clip::Load(state.clip.starts_with('#') ? file.clip.name + state.clip : state.clip);
+    state.loadedClip = &Clip::Load(state.clip.starts_with('#') ? file.clip.name + state.clip : state.clip);
     if (!state.next.empty() && !file.map.Find(state.next))
       LogError("{}: \"{}\" goes on to \"{}\", which is no state", GetErrorPrefix(name), state.name, state.next);
   }
   return file;
 }
 
-Clip& FindClip(std::string_view name) {
+Clip& GetOrAddClip(std::string_view name) {
   const size_t hashSignIndex = name.find('#');
   ClipFile& file = LoadFile(name.substr(0, hashSignIndex));
   if (hashSignIndex == std::string_view::npos) return file.clip;
@@ -216,7 +216,7 @@ Clip& FindClip(std::string_view name) {
 }
 }  // namespace
 
-const Clip& Clip::Load(std::string_view name) { return FindClip(name); }
+const Clip& Clip::Load(std::string_view name) { return GetOrAddClip(name); }
 
 const AnimatorMap& AnimatorMap::Load(std::string_view name) { return LoadFile(name).map; }
 
@@ -230,12 +230,12 @@ const AnimatorState* AnimatorMap::Find(std::string_view name) const {
 // Frame times are rounded. So an event may be sent up to this many seconds early.
 static constexpr float timeTolerance = 1e-4f;
 
-void ClipPlayer::Play(const Clip& clip) {
+void ClipPlayer::Play(const Clip& nextClip) {
   timeSinceStart_ = 0;
-  if (currentClip_ != &clip) {
-    const int nextPoseIndex = GetOrAddPose(clip);
-    RestoreUnmovedProperties(nextPoseIndex);
-    currentClip_ = &clip;
+  if (currentClip_ != &nextClip) {
+    const int nextPoseIndex = GetOrAddPose(nextClip);
+    RestorePropertiesNotMovedBy(nextPoseIndex);
+    currentClip_ = &nextClip;
     poseIndex_ = nextPoseIndex;
   }
   clipTime_ = 0;
@@ -387,25 +387,26 @@ void SetProperty(Object& object, ClipProperty property, float value) {
 // Whether the object has a figure. Clips can also move the layers of a figure, although layers aren't objects.
 bool HasFigure(const Object& object) { return object.Get<Figure>() || object.Get<FigureImage>(); }
 
-void ShowPicture(const Object& object, std::string_view name) {  // "" shows the object's own picture again
+// The name "" shows the object's own picture again.
+void ShowTemporaryPicture(const Object& object, std::string_view pictureName) {
   if (Image* image = object.Get<Image>())
-    image->ShowTemporaryPicture(name);
+    image->ShowTemporaryPicture(pictureName);
   else if (Sprite* sprite = object.Get<Sprite>())
-    sprite->ShowTemporaryPicture(name);
+    sprite->ShowTemporaryPicture(pictureName);
 }
 }  // namespace
 
-int ClipPlayer::GetOrAddPose(const Clip& clip) {
+int ClipPlayer::GetOrAddPose(const Clip& posedClip) {
   for (size_t i = 0; i < poses_.size(); ++i)
-    if (poses_[i].clip == &clip) return int(i);
+    if (poses_[i].clip == &posedClip) return int(i);
   Pose& pose = poses_.emplace_back();
-  pose.clip = &clip;
-  for (const ClipTrack& track : clip.tracks) {
+  pose.clip = &posedClip;
+  for (const ClipTrack& track : posedClip.tracks) {
     Object* object = track.part.empty() ? &Owner() : Owner().Find(track.part);
     if (!object) {
       if (!HasFigure(Owner()))
         ReportErrorOnce(
-            fmt::format("clips/{} moves \"{}\", which is not in \"{}\"", clip.name, track.part, Owner().Name()));
+            fmt::format("clips/{} moves \"{}\", which is not in \"{}\"", posedClip.name, track.part, Owner().Name()));
       continue;
     }
     const auto addProperty = [&](ClipProperty property) {
@@ -428,7 +429,7 @@ int ClipPlayer::GetOrAddPose(const Clip& clip) {
 }
 
 // Resets the properties that the next clip doesn't move, unless other code has changed them.
-void ClipPlayer::RestoreUnmovedProperties(int nextPoseIndex) {
+void ClipPlayer::RestorePropertiesNotMovedBy(int nextPoseIndex) {
   if (poseIndex_ < 0) return;
   for (size_t i = 0; i < poses_[poseIndex_].tracks.size(); ++i) {
     const int propertyIndex = poses_[poseIndex_].tracks[i].propertyIndex;
@@ -436,9 +437,9 @@ void ClipPlayer::RestoreUnmovedProperties(int nextPoseIndex) {
     const MovedProperty moved = movedProperties_[propertyIndex];
     const bool isMovedByNextClip = std::ranges::any_of(poses_[nextPoseIndex].tracks, movesProperty);
     if (!moved.object || isMovedByNextClip) continue;
-    if (moved.property == ClipProperty::picture) ShowPicture(*moved.object, "");
+    if (moved.property == ClipProperty::picture) ShowTemporaryPicture(*moved.object, "");
     const bool wasChangedByOtherCode = GetProperty(*moved.object, moved.property) != moved.clipValue;
-    if (!wasChangedByOtherCode) SetProperty(*moved.object, moved.property, moved.restValue);
+    if (!wasChangedByOtherCode) SetProperty(*moved.object, moved.property, moved.valueWithoutClip);
   }
 }
 
@@ -456,12 +457,12 @@ void ClipPlayer::ApplyPose() {
     float value = trackValue;
     if (moved.property == ClipProperty::picture) {
       if (const size_t name = size_t(std::max(0.f, value)); name < track->names.size())
-        ShowPicture(*object, track->names[name]);
+        ShowTemporaryPicture(*object, track->names[name]);
       continue;
     }
     const float currentValue = GetProperty(*object, moved.property);
-    if (currentValue != moved.clipValue) moved.restValue = currentValue;  // other code has changed the property
-    if (moved.property == ClipProperty::x || moved.property == ClipProperty::y) value += moved.restValue;
+    if (currentValue != moved.clipValue) moved.valueWithoutClip = currentValue;  // other code has changed the property
+    if (moved.property == ClipProperty::x || moved.property == ClipProperty::y) value += moved.valueWithoutClip;
     if (value != currentValue) SetProperty(*object, moved.property, value);
     movedProperties_[index].clipValue = GetProperty(*object, moved.property);
   }
@@ -470,7 +471,7 @@ void ClipPlayer::ApplyPose() {
 // ---- animators ----
 
 // Loads the map at the first call, and sets the number "State" to its initial value.
-const AnimatorMap& Animator::LoadMapOnce() const {
+const AnimatorMap& Animator::GetOrLoadMap() const {
   if (map_) return *map_;
   map_ = &AnimatorMap::Load(map);
   if (!map_->states.empty()) stateNumber_ = std::max(0, map_->states.front().value);
@@ -478,14 +479,14 @@ const AnimatorMap& Animator::LoadMapOnce() const {
 }
 
 const AnimatorState* Animator::FindStateForCurrentNumber() const {
-  for (const AnimatorState& state : LoadMapOnce().states)
+  for (const AnimatorState& state : GetOrLoadMap().states)
     if (state.value == stateNumber_) return &state;
   return nullptr;
 }
 
 void Animator::OnShown() {
-  if (LoadMapOnce().states.empty()) return;
-  const AnimatorState* entryState = &LoadMapOnce().states.front();
+  if (GetOrLoadMap().states.empty()) return;
+  const AnimatorState* entryState = &GetOrLoadMap().states.front();
   const bool hasNumberedStates = entryState->value >= 0;
   const AnimatorState* numberedState = hasNumberedStates ? FindStateForCurrentNumber() : nullptr;
   EnterState(numberedState ? *numberedState : *entryState);
@@ -494,36 +495,38 @@ void Animator::OnShown() {
 void Animator::EnterState(const AnimatorState& state) {
   state_ = &state;
   pendingState_ = nullptr;
-  Play(*state.loaded);
+  Play(*state.loadedClip);
 }
 
-bool Animator::MustFinish() const { return state_ && state_->mustFinish && IsPlaying() && !GetCurrentClip()->loop; }
+bool Animator::MustFinishCurrentClip() const {
+  return state_ && state_->mustFinish && IsPlaying() && !GetCurrentClip()->loop;
+}
 
 void Animator::OnClipEnded() {
   const AnimatorState* next = pendingState_;
-  if (!next && !state_->next.empty()) next = LoadMapOnce().Find(state_->next);
+  if (!next && !state_->next.empty()) next = GetOrLoadMap().Find(state_->next);
   const bool isTemporaryState = !state_->trigger.empty() || state_->mustFinish;
   if (!next && isTemporaryState) next = FindStateForCurrentNumber();
   if (next) EnterState(*next);
 }
 
 void Animator::SetNumber(std::string_view name, int value) {
-  if (name != "State") return ReportError("number", name);
-  LoadMapOnce();
+  if (name != "State") return ReportUnknownName("number", name);
+  GetOrLoadMap();
   if (value == stateNumber_) return;
   stateNumber_ = value;
   const AnimatorState* nextState = FindStateForCurrentNumber();
-  if (nextState && nextState != state_ && !MustFinish()) EnterState(*nextState);
+  if (nextState && nextState != state_ && !MustFinishCurrentClip()) EnterState(*nextState);
 }
 
 void Animator::SetTrigger(std::string_view name) {
-  for (const AnimatorState& state : LoadMapOnce().states) {
+  for (const AnimatorState& state : GetOrLoadMap().states) {
     if (state.trigger != name) continue;
-    if (!MustFinish()) return EnterState(state);
+    if (!MustFinishCurrentClip()) return EnterState(state);
     pendingState_ = &state;
     return;
   }
-  ReportError("trigger", name);
+  ReportUnknownName("trigger", name);
 }
 
 void Animator::ResetTrigger(std::string_view name) {
@@ -531,26 +534,26 @@ void Animator::ResetTrigger(std::string_view name) {
 }
 
 void Animator::PlayState(std::string_view name) {
-  if (const AnimatorState* state = LoadMapOnce().Find(name)) return EnterState(*state);
-  ReportError("state", name);
+  if (const AnimatorState* state = GetOrLoadMap().Find(name)) return EnterState(*state);
+  ReportUnknownName("state", name);
 }
 
-void Animator::SetMap(std::string_view name) {
-  if (map == name) return;
+void Animator::SetMap(std::string_view mapName) {
+  if (map == mapName) return;
   const bool isFirstMap = !map_;
   const int stateNumber = stateNumber_;
-  map = name;
+  map = mapName;
   map_ = nullptr;
   state_ = pendingState_ = nullptr;
   Stop();
   if (isFirstMap) return;  // OnShown will enter the new entry state
-  LoadMapOnce();
+  GetOrLoadMap();
   stateNumber_ = stateNumber;
   if (Owner().IsShown()) Animator::OnShown();
 }
 
 std::string_view Animator::GetStateName() const { return state_ ? std::string_view(state_->name) : std::string_view(); }
 
-void Animator::ReportError(std::string_view what, std::string_view name) const {
+void Animator::ReportUnknownName(std::string_view what, std::string_view name) const {
   ReportErrorOnce(fmt::format("clips/{}: there is no {} \"{}\"", map, what, name));
 }

@@ -122,7 +122,7 @@ class ClipPlayer : public Component {
   struct MovedProperty {
     Handle<Object> object;
     ClipProperty property;
-    float restValue;  // the value without a clip
+    float valueWithoutClip;
     float clipValue;  // the last value that a clip has set
   };
   // The properties that a clip moves.
@@ -135,7 +135,7 @@ class ClipPlayer : public Component {
     std::vector<Track> tracks;
   };
   int GetOrAddPose(const Clip& clip);
-  void RestoreUnmovedProperties(int nextPoseIndex);
+  void RestorePropertiesNotMovedBy(int nextPoseIndex);
   void ApplyPose();
 
   const Clip* currentClip_ = nullptr;
@@ -160,7 +160,7 @@ struct AnimatorState {
   // If true, triggers and new values of the number "State" have no effect until the clip ends.
   bool mustFinish = false;
   FIELDS(name, clip, value, trigger, next, mustFinish)
-  const Clip* loaded = nullptr;
+  const Clip* loadedClip = nullptr;
 };
 struct AnimatorMap {
   std::vector<AnimatorState> states;  // the first state is the entry state
@@ -179,7 +179,7 @@ class Animator : public ClipPlayer {
   void SetTrigger(std::string_view name);
   void ResetTrigger(std::string_view name);  // removes a trigger that still waits for a state to finish
   void PlayState(std::string_view name);     // enters a state at once, from the start of its clip
-  void SetMap(std::string_view name);        // switches to another set of clips; the number "State" keeps its value
+  void SetMap(std::string_view mapName);     // switches to another set of clips; the number "State" keeps its value
   std::string_view GetStateName() const;
   float StateProgress() const { return LoopCount(); }  // 0..1; more than 1 if the clip has looped
 
@@ -191,11 +191,11 @@ class Animator : public ClipPlayer {
   void OnClipEnded() override;
 
  private:
-  const AnimatorMap& LoadMapOnce() const;
+  const AnimatorMap& GetOrLoadMap() const;
   void EnterState(const AnimatorState& state);
-  bool MustFinish() const;
+  bool MustFinishCurrentClip() const;
   const AnimatorState* FindStateForCurrentNumber() const;
-  void ReportError(std::string_view what, std::string_view name) const;
+  void ReportUnknownName(std::string_view what, std::string_view name) const;
   mutable const AnimatorMap* map_ = nullptr;
   const AnimatorState* state_ = nullptr;
   const AnimatorState* pendingState_ = nullptr;

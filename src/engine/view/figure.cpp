@@ -117,11 +117,11 @@ void FigurePose::OnShown(const Component& owner) {
   struct LastPhase {
     float phase = 0;
   };
-  float& lastPhase = PerWorld<LastPhase>().phase;
+  float& lastStartPhase = PerWorld<LastPhase>().phase;
   constexpr float goldenRatio = 0.618f;  // with this step, the phases of several figures are very different
-  lastPhase = std::fmod(lastPhase + goldenRatio, 1.f);
+  lastStartPhase = std::fmod(lastStartPhase + goldenRatio, 1.f);
   const bool hasAnimator = owner.Owner().Get<Animator>() != nullptr;
-  startPhase_ = hasAnimator ? lastPhase : 0;
+  startPhase_ = hasAnimator ? lastStartPhase : 0;
 }
 
 void FigurePose::Draw(const Component& owner, std::string_view name, const Matrix& transform, const PaintStyle& style,
@@ -166,14 +166,14 @@ void FigurePose::Draw(const Component& owner, std::string_view name, const Matri
   }
   // A transparent figure fades like a single picture, so that its head isn't visible through its hat.
   const bool isTransparent = style.tint.a < 255;
-  if (isTransparent) painter.BeginFade(float(style.tint.a) / 255);
+  if (isTransparent) painter.BeginFadeGroup(float(style.tint.a) / 255);
   for (size_t i = 0; i < art_->layers.size(); ++i) {
     if (!art_->layers[i].picture || poses[i].alpha <= 0) continue;
     PaintStyle layerStyle = style;
     layerStyle.tint.a = uint8_t(std::lround(std::min(poses[i].alpha, 1.f) * 255));
     painter.Draw(*art_->layers[i].picture, transforms[i], layerStyle);
   }
-  if (isTransparent) painter.EndFade();
+  if (isTransparent) painter.EndFadeGroup();
 }
 
 const FigureArt& FigurePose::GetArt(std::string_view name) const {
@@ -187,17 +187,18 @@ Vec2 FigurePose::GetLayerTip(std::string_view figureName, std::string_view layer
   const FigureArt& art = GetArt(figureName);
   const int layerIndex = art.Find(layerName);
   if (layerIndex < 0) return {};
-  Vec2 end;
+  Vec2 tip;
   if (const Picture* picture = art.layers[layerIndex].picture) {
     const Vec2 size = picture->Size(), topCenter = size.Times(Vec2{0.5f, 1} - picture->Pivot());
-    end = topCenter - Vec2{0, std::min(size.x, size.y) / 2};
+    tip = topCenter - Vec2{0, std::min(size.x, size.y) / 2};
   }
   for (int i = layerIndex; i >= 0; i = art.layers[i].parent) {
-    const Layer pose = size_t(i) < drawnPose_.size() ? drawnPose_[i] : Layer();
-    const Matrix toParent = Matrix::Compose(art.layers[i].pivotOffset + pose.shift, pose.rotation, pose.scale);
-    end = toParent.TransformPoint(end);
+    const Layer layerPose = size_t(i) < drawnPose_.size() ? drawnPose_[i] : Layer();
+    const Matrix toParent =
+        Matrix::Compose(art.layers[i].pivotOffset + layerPose.shift, layerPose.rotation, layerPose.scale);
+    tip = toParent.TransformPoint(tip);
   }
-  return end;
+  return tip;
 }
 
 Matrix Figure::GetTransform() const {

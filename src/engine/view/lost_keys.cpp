@@ -39,8 +39,8 @@ SDL_Keycode ConvertToTextFieldKey(XKeyEvent event) {
 void LostKeys::Start() {
   *this = {};
   const char* inputMethod = std::getenv("XMODIFIERS");
-  const bool losesKeys = inputMethod && std::strstr(inputMethod, "@im=ibus");
-  if (losesKeys) SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
+  const bool losesKeyEvents = inputMethod && std::strstr(inputMethod, "@im=ibus");
+  if (losesKeyEvents) SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
 }
 
 void LostKeys::Stop() { SDL_EventState(SDL_SYSWMEVENT, SDL_DISABLE); }
@@ -49,7 +49,7 @@ void LostKeys::OnEvent(const SDL_Event& event) {
   const bool isKeyReportedBySdl = event.type == SDL_KEYDOWN && !pressedKeys_.empty();
   if (isKeyReportedBySdl) pressedKeys_.pop_back();
   if (event.type == SDL_TEXTEDITING) composition_ = event.edit.text;
-  if (event.type == SDL_TEXTINPUT) finishedText_ += event.text.text;
+  if (event.type == SDL_TEXTINPUT) committedText_ += event.text.text;
 #ifdef SDL_VIDEO_DRIVER_X11
   if (event.type != SDL_SYSWMEVENT || event.syswm.msg->subsystem != SDL_SYSWM_X11) return;
   if (const XEvent& displayEvent = event.syswm.msg->msg.x11.event; displayEvent.type == KeyPress)
@@ -62,8 +62,8 @@ void LostKeys::OnKeyPressed(SDL_Keycode key) { pressedKeys_.push_back(key); }
 // SDL has missed all keys in `pressedKeys_`. Returns them, unless the input method has used them.
 std::vector<SDL_Event> LostKeys::TakeLostEvents() {
   const std::string previousComposition = std::exchange(previousComposition_, composition_),
-                    finishedText = std::exchange(finishedText_, {});
-  const bool hasInputMethodUsedKeys = !composition_.empty() || finishedText != previousComposition;
+                    committedText = std::exchange(committedText_, {});
+  const bool hasInputMethodUsedKeys = !composition_.empty() || committedText != previousComposition;
   std::vector<SDL_Event> lostEvents;
   for (const SDL_Keycode key : std::exchange(pressedKeys_, {})) {
     if (key == 0 || hasInputMethodUsedKeys) continue;

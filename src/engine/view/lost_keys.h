@@ -26,5 +26,5 @@ class LostKeys {
   std::vector<SDL_Keycode> pressedKeys_;  // keys that the display has reported, but SDL hasn't
   std::string composition_;               // the unfinished text of the input method
   std::string previousComposition_;       // the unfinished text at the last call of TakeLostEvents
-  std::string finishedText_;              // the text that was finished since the last call of TakeLostEvents
+  std::string committedText_;             // the text that was committed since the last call of TakeLostEvents
 };

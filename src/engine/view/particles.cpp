@@ -12,24 +12,35 @@ COMPONENT(Particles)
 namespace {
 constexpr size_t maxParticles = 2000;
 
+// The random properties of a particle.
+enum RandomProperty : uint32_t {
+  lifetimeProperty,
+  directionProperty,
+  radiusProperty,
+  speedProperty,
+  rotationProperty,
+  spinProperty,
+  sizeProperty
+};
+
 // Returns a random number from 0 to 1. The same arguments always give the same number.
-float GetRandomRatio(uint32_t seed, uint32_t propertyIndex) {
-  uint32_t hash = seed * 0x9e3779b9u + propertyIndex * 0x85ebca6bu;
+float GetRandomRatio(uint32_t seed, RandomProperty property) {
+  uint32_t hash = seed * 0x9e3779b9u + property * 0x85ebca6bu;
   hash = (hash ^ hash >> 16) * 0x7feb352du;
   hash = (hash ^ hash >> 15) * 0x846ca68bu;
   return float((hash ^ hash >> 16) >> 8) / float(0xffffff);
 }
-float GetRandomInRange(Vec2 range, uint32_t seed, uint32_t propertyIndex) {
-  return Lerp(range.x, range.y, GetRandomRatio(seed, propertyIndex));
+float GetRandomInRange(Vec2 range, uint32_t seed, RandomProperty property) {
+  return Lerp(range.x, range.y, GetRandomRatio(seed, property));
 }
 
 // Returns the value at `ratio`, from 0 (the first value) to 1 (the last value). Blends neighbouring values.
 template <class T>
 T InterpolateAt(const std::vector<T>& values, float ratio) {
-  const float position = ratio * float(values.size() - 1);
-  const size_t index = std::min(size_t(position), values.size() - 1),
+  const float exactIndex = ratio * float(values.size() - 1);
+  const size_t index = std::min(size_t(exactIndex), values.size() - 1),
                nextIndex = std::min(index + 1, values.size() - 1);
-  return Lerp(values[index], values[nextIndex], position - float(index));
+  return Lerp(values[index], values[nextIndex], exactIndex - float(index));
 }
 }  // namespace
 
@@ -61,7 +72,7 @@ void Particles::OnHidden() {
   isPlaying_ = false;
 }
 
-double Particles::UpdateTime() const {
+double Particles::AdvanceEffectTime() const {
   const Time& time = GetWorld().time;
   const double worldTime = ignorePause ? time.real : time.game;
   const double passedSeconds = worldTime - std::exchange(lastWorldTime_, worldTime);
@@ -70,7 +81,7 @@ double Particles::UpdateTime() const {
 }
 
 void Particles::Play() {
-  const double timeBeforeRestart = UpdateTime();
+  const double timeBeforeRestart = AdvanceEffectTime();
   for (Particle& particle : particles_) particle.birthTime -= timeBeforeRestart;
   effectTime_ = 0;
   constexpr double justBeforeStart = -1e-6;
@@ -79,23 +90,23 @@ void Particles::Play() {
 }
 
 void Particles::Stop() {
-  EmitPending();
+  EmitPendingParticles();
   isPlaying_ = false;
 }
 
 void Particles::Clear() {
-  UpdateTime();
+  AdvanceEffectTime();
   emittedUntil_ = effectTime_;
   particles_.clear();
 }
 
-void Particles::SetEmitting(bool on) {
-  if (isEmitting_ == on) return;
-  EmitPending();
-  isEmitting_ = on;
+void Particles::SetEmitting(bool isEmitting) {
+  if (isEmitting_ == isEmitting) return;
+  EmitPendingParticles();
+  isEmitting_ = isEmitting;
 }
 
-bool Particles::IsPlaying() const { return isPlaying_ && (GetRecipe().loop || UpdateTime() < Duration()); }
+bool Particles::IsPlaying() const { return isPlaying_ && (GetRecipe().loop || AdvanceEffectTime() < Duration()); }
 
 void Particles::PullTo(Object* target, float unitsPerSecond) {
   target_ = target;
@@ -103,8 +114,8 @@ void Particles::PullTo(Object* target, float unitsPerSecond) {
 }
 
 // Adds the particles that should have appeared since the last call. Skips particles whose lifetime has already ended.
-void Particles::EmitPending() const {
-  const double now = UpdateTime(), previousTime = std::exchange(emittedUntil_, now);
+void Particles::EmitPendingParticles() const {
+  const double now = AdvanceEffectTime(), previousTime = std::exchange(emittedUntil_, now);
   const ParticleRecipe& usedRecipe = GetRecipe();
   const double effectDuration = Duration(), maxBirth = usedRecipe.loop ? now : std::min(now, effectDuration);
   if (!isPlaying_ || !isEmitting_ || maxBirth <= previousTime) return;
@@ -142,44 +153,49 @@ void Particles::AddParticle(int emitterIndex, double birthTime) const {
 // ---- drawing ----
 
 void Particles::Draw(Painter& painter) const {
-  EmitPending();
+  EmitPendingParticles();
   size_t remainingCount = 0;
   for (size_t i = 0; i < particles_.size(); ++i) {
     const Particle particle = particles_[i];
-    const float life = GetRandomInRange(GetRecipe().emitters[size_t(particle.emitterIndex)].life, particle.seed, 0);
-    const float age = float(effectTime_ - particle.birthTime);
-    if (age >= life) continue;
+    const float lifetimeSeconds =
+        GetRandomInRange(GetRecipe().emitters[size_t(particle.emitterIndex)].life, particle.seed, lifetimeProperty);
+    const float ageSeconds = float(effectTime_ - particle.birthTime);
+    if (ageSeconds >= lifetimeSeconds) continue;
     particles_[remainingCount++] = particle;
-    DrawParticle(particle, std::max(age, 0.f), life, painter);
+    DrawParticle(particle, std::max(ageSeconds, 0.f), lifetimeSeconds, painter);
   }
   particles_.resize(remainingCount);
 }
 
-void Particles::DrawParticle(const Particle& particle, float age, float life, Painter& painter) const {
+void Particles::DrawParticle(const Particle& particle, float ageSeconds, float lifetimeSeconds,
+                             Painter& painter) const {
   const ParticleEmitter& emitter = GetRecipe().emitters[size_t(particle.emitterIndex)];
-  const uint32_t seed = particle.seed;
-  const float ratio = age / life;
+  const uint32_t particleSeed = particle.seed;
+  const float ageRatio = ageSeconds / lifetimeSeconds;
 
-  const Vec2 direction = DirectionOf(emitter.direction + emitter.spread * (GetRandomRatio(seed, 1) - 0.5f));
-  const Vec2 start = direction * GetRandomInRange(emitter.radius, seed, 2),
-             speed = direction * GetRandomInRange(emitter.speed, seed, 3);
-  const float flightTime = emitter.drag > 0 ? (1 - std::exp(-emitter.drag * age)) / emitter.drag : age;
-  Vec2 position = start + speed * flightTime + emitter.gravity * (age * age / 2);
+  const Vec2 direction =
+      DirectionOf(emitter.direction + emitter.spread * (GetRandomRatio(particleSeed, directionProperty) - 0.5f));
+  const Vec2 start = direction * GetRandomInRange(emitter.radius, particleSeed, radiusProperty),
+             startVelocity = direction * GetRandomInRange(emitter.speed, particleSeed, speedProperty);
+  const float flightTime = emitter.drag > 0 ? (1 - std::exp(-emitter.drag * ageSeconds)) / emitter.drag : ageSeconds;
+  Vec2 position = start + startVelocity * flightTime + emitter.gravity * (ageSeconds * ageSeconds / 2);
   const Matrix& transform = emitter.staysInPlace ? particle.transform : Owner().WorldMatrix();
   if (const Object* target = target_.Get()) {
     const Vec2 distanceToTarget = transform.Inverse().TransformPoint(target->WorldPosition()) - start;
     const float distance = distanceToTarget.Length();
-    if (pullSpeed_ * age >= distance) return;
-    position = start + distanceToTarget * (pullSpeed_ * age / distance);
+    if (pullSpeed_ * ageSeconds >= distance) return;
+    position = start + distanceToTarget * (pullSpeed_ * ageSeconds / distance);
   }
 
-  float rotation = GetRandomInRange(emitter.turn, seed, 4) + GetRandomInRange(emitter.spin, seed, 5) * age;
-  if (emitter.aligned) rotation += AngleOf(speed * std::exp(-emitter.drag * age) + emitter.gravity * age);
-  float size = GetRandomInRange(emitter.size, seed, 6) * worldUnitsPerArtUnit;
-  if (!emitter.sizes.empty()) size *= InterpolateAt(emitter.sizes, ratio);
+  float rotation = GetRandomInRange(emitter.turn, particleSeed, rotationProperty) +
+                   GetRandomInRange(emitter.spin, particleSeed, spinProperty) * ageSeconds;
+  if (emitter.aligned)
+    rotation += AngleOf(startVelocity * std::exp(-emitter.drag * ageSeconds) + emitter.gravity * ageSeconds);
+  float size = GetRandomInRange(emitter.size, particleSeed, sizeProperty) * worldUnitsPerArtUnit;
+  if (!emitter.sizes.empty()) size *= InterpolateAt(emitter.sizes, ageRatio);
   PaintStyle style = Style();
   style.additive |= emitter.additive;
-  if (!emitter.colors.empty()) style.tint = style.tint.Times(InterpolateAt(emitter.colors, ratio));
+  if (!emitter.colors.empty()) style.tint = style.tint.Times(InterpolateAt(emitter.colors, ageRatio));
   if (!emitter.loaded) emitter.loaded = &Picture::Load(emitter.picture);
   painter.Draw(*emitter.loaded, transform * Matrix::Compose(position, rotation, {size, size}), style);
 }

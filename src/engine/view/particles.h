@@ -55,11 +55,11 @@ class Particles : public Visual {
  public:
   void Draw(Painter& painter) const override;
 
-  void Play();                // starts from the beginning; existing particles stay
-  void Stop();                // no new particles appear
-  void Clear();               // removes all particles
-  void SetEmitting(bool on);  // enables or disables new particles, while the effect's time continues
-  bool IsPlaying() const;     // whether new particles may still appear
+  void Play();                        // starts from the beginning; existing particles stay
+  void Stop();                        // no new particles appear
+  void Clear();                       // removes all particles
+  void SetEmitting(bool isEmitting);  // enables or disables new particles, while the effect's time continues
+  bool IsPlaying() const;             // whether new particles may still appear
   float Duration() const;
   // Lets all particles fly to `target` and disappear there. If `target` is null, they fly normally again.
   void PullTo(Object* target, float unitsPerSecond);
@@ -84,10 +84,10 @@ class Particles : public Visual {
     Matrix transform;  // transform of the object when the particle appeared, for emitters with `staysInPlace`
   };
   const ParticleRecipe& GetRecipe() const;
-  double UpdateTime() const;
-  void EmitPending() const;
+  double AdvanceEffectTime() const;
+  void EmitPendingParticles() const;
   void AddParticle(int emitterIndex, double birthTime) const;
-  void DrawParticle(const Particle& particle, float age, float life, Painter& painter) const;
+  void DrawParticle(const Particle& particle, float ageSeconds, float lifetimeSeconds, Painter& painter) const;
 
   mutable const ParticleRecipe* recipe_ = nullptr;
   mutable std::vector<Particle> particles_;

@@ -4,8 +4,8 @@
 #include <SDL2/SDL_syswm.h>
 #include <dlfcn.h>
 
-void KeepScreenOn(SDL_Window* window, bool mustStayOn) {
-  if (mustStayOn) return SDL_DisableScreenSaver();
+void SetScreenAlwaysOn(SDL_Window* window, bool isOn) {
+  if (isOn) return SDL_DisableScreenSaver();
   SDL_EnableScreenSaver();
 #ifdef SDL_VIDEO_DRIVER_X11
   // On some desktops, SDL_EnableScreenSaver doesn't work with the X server. So this code calls the X server itself.

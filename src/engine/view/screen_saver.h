@@ -3,4 +3,4 @@
 
 struct SDL_Window;
 
-void KeepScreenOn(SDL_Window* window, bool isOn);
+void SetScreenAlwaysOn(SDL_Window* window, bool isOn);

@@ -19,16 +19,16 @@ COMPONENT(TweenUGUI_Size_Anchor)
 std::function<void(int)> Tween::playStartSound;
 
 void Tween::OnCreated() {
-  if (!ignoresPlayStart_) Stop();  // A copy of a running tween starts again from the beginning.
+  if (!ignoresOnPlayStart_) Stop();  // A copy of a running tween starts again from the beginning.
   Initialize();
 }
 
 void Tween::Initialize() {
-  if (!std::exchange(ignoresPlayStart_, true) && onPlayStart) Play();
+  if (!std::exchange(ignoresOnPlayStart_, true) && onPlayStart) Play();
 }
 
 void Tween::Play(bool reverse) {
-  ignoresPlayStart_ = true;  // Play may be called before OnCreated.
+  ignoresOnPlayStart_ = true;  // Play may be called before OnCreated.
   wasSoundPlayed_ = false;
   isReversed_ = reverse;
   const bool isRestart = !IsEnabled();
@@ -90,22 +90,22 @@ void Tween::TweenFrame(float seconds) {
 
 void TweenColor::Process(float ratio) {
   if (Visual* visual = Target().Get<Visual>())
-    visual->tint = At(ratio);
+    visual->tint = GetColorAt(ratio);
   else if (Image* image = Target().Get<Image>())
-    image->tint = At(ratio);
+    image->tint = GetColorAt(ratio);
 }
 
 // Changes only the tint of a label. The letters become white, because their colour is multiplied by the tint.
 void TweenColor_Text::Process(float ratio) {
   const Color white;
   if (Label* label = Target().Get<Label>()) {
-    label->tint = At(ratio);
+    label->tint = GetColorAt(ratio);
     if (label->style.color == white) return;
     TextStyle style = label->style;
     style.color = white;
     label->SetStyle(style);
   } else if (TextVisual* text = Target().Get<TextVisual>()) {
-    text->tint = At(ratio);
+    text->tint = GetColorAt(ratio);
     if (text->style.color == white) return;
     TextStyle style = text->style;
     style.color = white;
@@ -118,7 +118,7 @@ void TweenPosition_UI::SetTarget(Object& object) {
 }
 
 void TweenPosition_UI::Process(float ratio) {
-  if (Box* box = Box::Find(Target())) box->SetPosition(At(ratio));
+  if (Box* box = Box::Find(Target())) box->SetPosition(GetPositionAt(ratio));
 }
 
 void TweenUGUI_Size_Anchor::Process(float ratio) {

@@ -55,7 +55,7 @@ class Tween : public Component {
 
  private:
   float Ratio() const;
-  bool ignoresPlayStart_ = false, isReversed_ = false, wasSoundPlayed_ = false;
+  bool ignoresOnPlayStart_ = false, isReversed_ = false, wasSoundPlayed_ = false;
   float remainingDelay_ = 0;                                  // in seconds
   std::shared_ptr<const std::function<void()>> endCallback_;  // shared, so that the callback can replace itself
 };
@@ -74,7 +74,7 @@ class TweenColor : public Tween {
 
  protected:
   Object& Target() const { return target ? *target : Owner(); }
-  Color At(float ratio) const { return Lerp(startColor, endColor, ratio); }
+  Color GetColorAt(float ratio) const { return Lerp(startColor, endColor, ratio); }
 };
 // Layouts use the names TweenColor_Sprite and TweenColor_UIImage for a TweenColor.
 class TweenColor_Sprite : public TweenColor {};
@@ -95,16 +95,16 @@ class TweenPosition : public Tween {
 
  protected:
   Object& Target() const { return target ? *target : Owner(); }
-  Vec2 At(float ratio) const { return Lerp(startPosition, endPosition, ratio); }
+  Vec2 GetPositionAt(float ratio) const { return Lerp(startPosition, endPosition, ratio); }
 };
 class TweenPosition_Local : public TweenPosition {
  public:
-  void Process(float ratio) override { Target().SetPosition(At(ratio)); }
+  void Process(float ratio) override { Target().SetPosition(GetPositionAt(ratio)); }
 };
 // Moves an object from one position in the world to another.
 class TweenPosition_World : public TweenPosition {
  public:
-  void Process(float ratio) override { Target().SetWorldPosition(At(ratio)); }
+  void Process(float ratio) override { Target().SetWorldPosition(GetPositionAt(ratio)); }
 };
 // Moves a widget by changing its layout. TweenPosition_Local is faster.
 class TweenPosition_UI : public TweenPosition {

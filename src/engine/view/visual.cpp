@@ -79,7 +79,7 @@ void TextVisual::Draw(Painter& painter) const {
 
 namespace {
 // Returns the index of a layer in the drawing order. If the layer is unknown, reports the error once and returns 0.
-int FindLayerIndex(const std::string& name) {
+int FindDrawingLayerIndex(const std::string& name) {
   static const std::vector<std::string> drawingLayers = [] {
     std::vector<std::string> layerNames;
     const auto file = DataFile::Load(AssetPath("layers.json"));
@@ -108,7 +108,7 @@ class VisualSorter {
  public:
   void Collect(const Object& root, const std::vector<std::string>& layers) {
     mask_ = layers.empty() ? ~uint64_t(0) : 0;
-    for (const std::string& layer : layers) mask_ |= uint64_t(1) << FindLayerIndex(layer);
+    for (const std::string& layer : layers) mask_ |= uint64_t(1) << FindDrawingLayerIndex(layer);
     entries_.clear();
     renderStates_.assign(1, {});
     CollectBelow(root, 0);
@@ -126,9 +126,9 @@ class VisualSorter {
       const RenderState& renderState = renderStates_[entries_[i].renderState];
       if (std::exchange(lastState, entries_[i].renderState) != entries_[i].renderState)
         painter.SetView(view * Matrix{1, 0, 0, 1, renderState.movement + renderState.slideOffset});
-      if (renderState.alpha < 1) painter.BeginFade(renderState.alpha);
+      if (renderState.alpha < 1) painter.BeginFadeGroup(renderState.alpha);
       entries_[i].visual->Draw(painter);
-      if (renderState.alpha < 1) painter.EndFade();
+      if (renderState.alpha < 1) painter.EndFadeGroup();
     }
     if (lastState) painter.SetView(view);
   }
@@ -161,7 +161,7 @@ class VisualSorter {
   }
 
   uint64_t MakeSortKey(const Object& object, const std::string& layer, int order) {
-    if (layer != lastLayer_) lastLayer_ = layer, lastLayerNumber_ = FindLayerIndex(layer);
+    if (layer != lastLayer_) lastLayer_ = layer, lastLayerNumber_ = FindDrawingLayerIndex(layer);
     const uint32_t bits = std::bit_cast<uint32_t>(object.WorldDepth() + 0.f);
     const uint32_t sortableDepth = bits >> 31 ? ~bits : bits | 1u << 31;
     const uint64_t sortableOrder = uint64_t(std::clamp(order, -0x8000, 0x7fff) + 0x8000);
@@ -228,13 +228,13 @@ const std::vector<Camera*>& Camera::All(World&) {
 void Camera::OnShown() { cameras.push_back(this); }
 void Camera::OnHidden() { std::erase(cameras, this); }
 
-Matrix Camera::View(Vec2 screenSize) const { return View(screenSize, Owner()); }
+Matrix Camera::View(Vec2 screenSize) const { return GetViewFrom(screenSize, Owner()); }
 
-Matrix Camera::View(Vec2 screenSize, const Object& viewpoint) const {
+Matrix Camera::GetViewFrom(Vec2 screenSize, const Object& viewingObject) const {
   const float halfWidth = halfHeight * 9 / 16;
   const float heightScale = screenSize.y / (2 * halfHeight);
   const float scale = keepWidth ? std::min(heightScale, screenSize.x / (2 * halfWidth)) : heightScale;
-  const Matrix& transform = viewpoint.WorldMatrix();
+  const Matrix& transform = viewingObject.WorldMatrix();
   const Matrix worldToViewpoint = Matrix::Compose(transform.translation, transform.Rotation(), {1, 1}).Inverse();
   const Matrix viewpointToScreen{scale, 0, 0, scale, screenSize / 2};
   return viewpointToScreen * worldToViewpoint;
@@ -249,7 +249,7 @@ Rect Camera::VisibleArea() const {
 }
 
 void Camera::Draw(Painter& painter) const {
-  painter.SetView(View(painter.ScreenSize(), viewpoint ? *viewpoint : Owner()));
+  painter.SetView(GetViewFrom(painter.ScreenSize(), viewpoint ? *viewpoint : Owner()));
   DrawVisuals(GetWorld().Root(), layers, painter);
 }
 

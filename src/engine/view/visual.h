@@ -115,7 +115,7 @@ class Camera : public Component {
   void OnHidden() override;
 
  private:
-  Matrix View(Vec2 screenSize, const Object& viewpoint) const;
+  Matrix GetViewFrom(Vec2 screenSize, const Object& viewingObject) const;
 };
 
 // The size of the screen, in pixels.

@@ -91,12 +91,12 @@ SDL_Surface* AsSurface(const Pixels& pixels) {
                                             pixels.width * 4, SDL_PIXELFORMAT_RGBA32);
 }
 
-void SetIcon(SDL_Window* window, const std::string& name) {
-  const std::optional<ArtSource> art = FindArt(name);
+void SetWindowIcon(SDL_Window* window, const std::string& pictureName) {
+  const std::optional<ArtSource> art = FindArt(pictureName);
   if (!art) return;
   constexpr float pixelsPerUnit = 1;
   constexpr bool isWhite = false;
-  const Pixels pixels = MakePixels(name, *art, pixelsPerUnit, isWhite);
+  const Pixels pixels = MakePixels(pictureName, *art, pixelsPerUnit, isWhite);
   SDL_Surface* surface = AsSurface(pixels);
   SDL_SetWindowIcon(window, surface);
   SDL_FreeSurface(surface);
@@ -147,19 +147,19 @@ Window::Window(const std::string& title, const std::string& icon) {
   SDL_GetDisplayUsableBounds(0, &desktop);
   const int height = std::min({desktop.h * 9 / 10, desktop.w * 16 / 9, 1920});
   const SDL_Rect area{SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, height * 9 / 16, height};
-  if (!(hasDisplay && MayHaveGpu() && OpenWithGpu(title, area, false)) && !OpenInMemory(title, area) &&
+  if (!(hasDisplay && MayHaveGpu() && OpenWithGpu(title, area, false)) && !OpenWithoutGpu(title, area) &&
       !OpenWithGpu(title, area, true)) {
     error_ = SDL_GetError();
     return;
   }
   InstallTerminationHandlers();
-  SetIcon(window_, icon);
+  SetWindowIcon(window_, icon);
   SDL_SetWindowMinimumSize(window_, 270, 360);
   SDL_StopTextInput();
   // Creating the renderer causes window events, which would pause the game. So these events are removed.
   SDL_PumpEvents();
   SDL_FlushEvent(SDL_WINDOWEVENT);
-  KeepScreenOn(window_, true);
+  SetScreenAlwaysOn(window_, true);
   painter_ = std::make_unique<ScreenPainter>(*target_);
   OnResized();
 }
@@ -189,32 +189,32 @@ bool Window::OpenWithGpu(const std::string& title, const SDL_Rect& area, bool ma
   return true;
 }
 
-bool Window::OpenInMemory(const std::string& title, const SDL_Rect& area) {
+bool Window::OpenWithoutGpu(const std::string& title, const SDL_Rect& area) {
   // If the game can't draw into the window's memory, SDL uses the graphics card to copy the frames.
   SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, CanDrawToWindowMemory() ? "0" : "1");
   window_ = SDL_CreateWindow(title.c_str(), area.x, area.y, area.w, area.h, SDL_WINDOW_RESIZABLE);
   target_ = std::make_unique<MemoryTarget>();
-  if (window_ && UpdateSurface()) return true;
+  if (window_ && AttachWindowSurface()) return true;
   Close();
   return false;
 }
 
 // Lets the MemoryTarget draw into the window's memory. Must be called when the size of the window has changed. Returns
 // false if the game can't draw into this memory.
-bool Window::UpdateSurface() {
+bool Window::AttachWindowSurface() {
   const SDL_Surface* surface = SDL_GetWindowSurface(window_);
   if (!surface) return false;
   const SDL_PixelFormat& format = *surface->format;
   const bool isSupportedFormat = format.BytesPerPixel == 4 && format.Rmask == 0xff0000 && format.Bmask == 0xff;
   if (!isSupportedFormat) return SDL_SetError("the display has other colours"), false;
-  static_cast<MemoryTarget&>(*target_).SetScreen(static_cast<uint32_t*>(surface->pixels), surface->w, surface->h,
-                                                 surface->pitch / 4);
+  static_cast<MemoryTarget&>(*target_).SetScreenMemory(static_cast<uint32_t*>(surface->pixels), surface->w, surface->h,
+                                                       surface->pitch / 4);
   return true;
 }
 
 void Window::OnResized() {
   const bool isDrawnByGpu = renderer_ != nullptr;
-  if (!isDrawnByGpu) UpdateSurface();
+  if (!isDrawnByGpu) AttachWindowSurface();
   target_->RedrawAll();
   if (const Vec2 size = target_->Size(); size.x > 0 && size.y > 0) Screen::Get().size = size;
 
@@ -223,21 +223,21 @@ void Window::OnResized() {
   SDL_GetCurrentDisplayMode(std::max(0, SDL_GetWindowDisplayIndex(window_)), &mode);
   const double refreshRate = mode.refresh_rate > 0 ? mode.refresh_rate : 60;
   const double refreshesPerFrame = std::max(1.0, std::floor(refreshRate / 60 + 0.1));
-  frameSeconds_ = refreshesPerFrame / refreshRate;
+  targetFrameSeconds_ = refreshesPerFrame / refreshRate;
 }
 
 // Pauses the game while the window is minimised. During this time, the screen may also turn off.
 void Window::SetMinimised(bool isMinimised) {
   if (std::exchange(isMinimised_, isMinimised) == isMinimised) return;
   World::Current().NotifyPaused(isMinimised);
-  KeepScreenOn(window_, !isMinimised);
+  SetScreenAlwaysOn(window_, !isMinimised);
 }
 
-Vec2 Window::ToPixels(float x, float y) const {
+Vec2 Window::WindowPointToPixels(float x, float y) const {
   int width = 1, height = 1;
   SDL_GetWindowSize(window_, &width, &height);
-  const Vec2 size = Screen::Get().size;
-  return {x * size.x / float(width), size.y - y * size.y / float(height)};
+  const Vec2 screenSize = Screen::Get().size;
+  return {x * screenSize.x / float(width), screenSize.y - y * screenSize.y / float(height)};
 }
 
 void Window::HandleEvent(const SDL_Event& event) {
@@ -251,7 +251,7 @@ void Window::HandleEvent(const SDL_Event& event) {
       if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED || event.window.event == SDL_WINDOWEVENT_DISPLAY_CHANGED)
         OnResized();
       if (event.window.event == SDL_WINDOWEVENT_EXPOSED) target_->RedrawAll();
-      if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) input.CancelAll();
+      if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) input.CancelAllTouches();
       if (event.window.event == SDL_WINDOWEVENT_MINIMIZED || event.window.event == SDL_WINDOWEVENT_HIDDEN)
         SetMinimised(true);
       if (event.window.event == SDL_WINDOWEVENT_RESTORED || event.window.event == SDL_WINDOWEVENT_SHOWN)
@@ -262,11 +262,11 @@ void Window::HandleEvent(const SDL_Event& event) {
     case SDL_MOUSEBUTTONUP:
       if (event.button.button == SDL_BUTTON_LEFT)
         postPointer(event.type == SDL_MOUSEBUTTONDOWN ? PointerPhase::Down : PointerPhase::Up,
-                    ToPixels(float(event.button.x), float(event.button.y)), 0);
+                    WindowPointToPixels(float(event.button.x), float(event.button.y)), 0);
       break;
     case SDL_MOUSEMOTION:
       if (event.motion.state & SDL_BUTTON_LMASK)
-        postPointer(PointerPhase::Move, ToPixels(float(event.motion.x), float(event.motion.y)), 0);
+        postPointer(PointerPhase::Move, WindowPointToPixels(float(event.motion.x), float(event.motion.y)), 0);
       break;
 
     case SDL_FINGERDOWN:
@@ -296,7 +296,7 @@ void Window::HandleEvent(const SDL_Event& event) {
     case SDL_MOUSEWHEEL: {
       int x = 0, y = 0;
       SDL_GetMouseState(&x, &y);
-      input.Post(WheelEvent{ToPixels(float(x), float(y)), {event.wheel.preciseX, event.wheel.preciseY}});
+      input.Post(WheelEvent{WindowPointToPixels(float(x), float(y)), {event.wheel.preciseX, event.wheel.preciseY}});
       break;
     }
     case SDL_TEXTINPUT: input.PostText(event.text.text); break;
@@ -348,7 +348,7 @@ bool Window::NextFrame() {
   // Sleeps if vertical sync doesn't limit the game to 60 frames per second.
   const double ticksPerSecond = double(SDL_GetPerformanceFrequency());
   const auto getElapsed = [&] { return double(SDL_GetPerformanceCounter() - lastFrameTicks_) / ticksPerSecond; };
-  const double minFrameTime = isVsyncWaiting_ ? frameSeconds_ - 0.002 : frameSeconds_ - sleepExcess_;
+  const double minFrameTime = isVsyncWaiting_ ? targetFrameSeconds_ - 0.002 : targetFrameSeconds_ - sleepExcess_;
   if (lastFrameTicks_ && getElapsed() < minFrameTime)
     std::this_thread::sleep_for(std::chrono::duration<double>(minFrameTime - getElapsed()));
   seconds_ = lastFrameTicks_ ? std::min(getElapsed(), double(Time::maxFrameSeconds)) : Time::frameLength;
@@ -417,7 +417,7 @@ void ShowMessage(const std::string& title, const std::string& icon, std::string_
   SDL_Window* window =
       SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, picture.width, picture.height, 0);
   SDL_Surface* surface = AsSurface(picture);
-  if (window) SetIcon(window, icon);
+  if (window) SetWindowIcon(window, icon);
   for (bool isOpen = window != nullptr; isOpen && !isTerminationRequested;) {
     SDL_Surface* screen = SDL_GetWindowSurface(window);
     if (!screen) break;  // without a surface, the player couldn't see or close the window
@@ -450,7 +450,7 @@ MemoryScreen::MemoryScreen(Vec2 size, DrawnBy by) {
   } else {
     pixels_.resize(size_t(width) * size_t(height));
     auto target = std::make_unique<MemoryTarget>();
-    target->SetScreen(pixels_.data(), width, height, width);
+    target->SetScreenMemory(pixels_.data(), width, height, width);
     target_ = std::move(target);
   }
   painter_ = std::make_unique<ScreenPainter>(*target_);

@@ -37,14 +37,14 @@ class Window {
 
  private:
   bool OpenWithGpu(const std::string& title, const SDL_Rect& area, bool mayBeEmulated);
-  bool OpenInMemory(const std::string& title, const SDL_Rect& area);
+  bool OpenWithoutGpu(const std::string& title, const SDL_Rect& area);
   void Close();
-  bool UpdateSurface();
+  bool AttachWindowSurface();
   void HandleEvent(const SDL_Event& event);
   void OnResized();
   void SetMinimised(bool isMinimised);
   void UpdateTextInput();
-  Vec2 ToPixels(float x, float y) const;
+  Vec2 WindowPointToPixels(float x, float y) const;
 
   std::string error_;
   SDL_Window* window_ = nullptr;
@@ -53,12 +53,12 @@ class Window {
   std::unique_ptr<ScreenPainter> painter_;
   std::vector<int64_t> fingers_;  // SDL's finger ids; the index is the finger's number in the game
   LostKeys lostKeys_;
-  uint64_t lastFrameTicks_ = 0;  // SDL_GetPerformanceCounter() at the last frame
-  double seconds_ = 0;           // real seconds since the last frame
-  double frameSeconds_ = 0;      // the wanted length of a frame, in seconds
-  double sleepExcess_ = 0;       // the seconds by which the last sleep was too long
-  double pictureTimeout_ = 1e9;  // the seconds that the next frame may wait for missing pictures
-  bool isVsyncWaiting_ = false;  // whether the display limits the frame rate (vertical sync)
+  uint64_t lastFrameTicks_ = 0;    // SDL_GetPerformanceCounter() at the last frame
+  double seconds_ = 0;             // real seconds since the last frame
+  double targetFrameSeconds_ = 0;  // the wanted length of a frame, in seconds
+  double sleepExcess_ = 0;         // the seconds by which the last sleep was too long
+  double pictureTimeout_ = 1e9;    // the seconds that the next frame may wait for missing pictures
+  bool isVsyncWaiting_ = false;    // whether the display limits the frame rate (vertical sync)
   bool isMinimised_ = false, isTyping_ = false, isClosing_ = false;
 };
 

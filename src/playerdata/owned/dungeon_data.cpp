@@ -15,7 +15,7 @@
 
 namespace {
 // Returns how many floors of the tower the player has cleared.
-int GetClearedFloorCount() {
+int GetClearedTowerFloorCount() {
   constexpr StageType tower = StageType::Dungeon_InfinityTower;
   const int floorCount = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
   const int nextFloor = std::clamp(UserDataManager::GetDungeonLv(tower), 1, floorCount + 1);
@@ -28,8 +28,8 @@ bool HasTowerPass() { return UserDataManager::UserResourceData.IsObtainCurrency(
 // Adds up the amounts of each type. Only rift stones stay separate, because `amount` is the level of a stone.
 void AddReward(RewardLists& rewards, CurrencyType type, const BigInteger& amount) {
   std::vector<BigInteger>& amounts = rewards[type];
-  const bool needsNewEntry = amounts.empty() || type == CurrencyType::RiftStone;
-  if (needsNewEntry)
+  const bool isStoneLevel = type == CurrencyType::RiftStone;
+  if (amounts.empty() || isStoneLevel)
     amounts.push_back(amount);
   else
     amounts[0] += amount;
@@ -52,7 +52,7 @@ void UserInfinityData::SetClearCharacterList(const std::vector<CharacterType>& h
 }
 
 bool UserInfinityData::IsExistNormalReward() const {
-  return int(ReceivedNormalRewardList.size()) < GetClearedFloorCount();
+  return int(ReceivedNormalRewardList.size()) < GetClearedTowerFloorCount();
 }
 
 bool UserInfinityData::ReceiveNormalReward(int floor) {
@@ -64,7 +64,7 @@ bool UserInfinityData::ReceiveNormalReward(int floor) {
 void UserInfinityData::ReceiveNormalReward() {
   if (!IsExistNormalReward()) return;
   RewardLists rewards = UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::InfinityTower);
-  for (int floor = GetClearedFloorCount(); floor > 0; --floor) {
+  for (int floor = GetClearedTowerFloorCount(); floor > 0; --floor) {
     const bool wasClaimedBefore = !ReceiveNormalReward(floor);
     if (wasClaimedBefore) continue;
     if (const TableDungeonData_TowerReward* row = Table_Dungeon::Instance()->GetTowerRewardData(floor))
@@ -74,7 +74,7 @@ void UserInfinityData::ReceiveNormalReward() {
 }
 
 bool UserInfinityData::IsExistReceivedPassReward() const {
-  return HasTowerPass() && ReceivedPassRewardCount < 2 * GetClearedFloorCount();
+  return HasTowerPass() && ReceivedPassRewardCount < 2 * GetClearedTowerFloorCount();
 }
 bool UserInfinityData::IsReceivedPassReward(int floor, int rewardNo) const {
   return HasTowerPass() && Contains(ReceviedPassRewardDictionary[floor], rewardNo);
@@ -82,7 +82,7 @@ bool UserInfinityData::IsReceivedPassReward(int floor, int rewardNo) const {
 
 bool UserInfinityData::ReceivePassReward(int floor, int rewardNo) {
   const TableDungeonData_TowerReward* row = Table_Dungeon::Instance()->GetTowerRewardData(floor);
-  if (!row || !HasTowerPass() || floor > GetClearedFloorCount()) return false;
+  if (!row || !HasTowerPass() || floor > GetClearedTowerFloorCount()) return false;
   std::vector<int>& claimedRewardNos = ReceviedPassRewardDictionary[floor];
   if (!AddIfMissing(claimedRewardNos, rewardNo)) return false;
   ++ReceivedPassRewardCount;
@@ -96,7 +96,7 @@ bool UserInfinityData::ReceivePassReward(int floor, int rewardNo) {
 void UserInfinityData::ReceivePassRewardAll(std::function<void()> onConfirmed) {
   if (!IsExistReceivedPassReward()) return;
   RewardLists rewards;
-  for (int floor = 1; floor <= GetClearedFloorCount(); ++floor)
+  for (int floor = 1; floor <= GetClearedTowerFloorCount(); ++floor)
     for (const int rewardNo : {1, 2}) {
       const bool isNewlyClaimed = ReceivePassReward(floor, rewardNo);
       if (!isNewlyClaimed) continue;
@@ -173,15 +173,15 @@ void UserRiftData::EndWeek() {
   EndedWeekNo = std::max(EndedWeekNo, WeekNo);
   Save(atOnce);
 }
-void UserRiftData::ReopenWeeks(int firstWeekNo) {
+void UserRiftData::ReopenWeeksFrom(int firstWeekNo) {
   const bool wereWeeksEnded = EndedWeekNo >= firstWeekNo;
   if (!wereWeeksEnded) return;
   EndedWeekNo = firstWeekNo - 1;
   Save(soon);
 }
-void UserRiftData::ChangeWeekNo(int newWeekNo) {
-  const bool isUnsentPointOfThisWeek = UnsentWeekNo == WeekNo;
-  if (isUnsentPointOfThisWeek) UnsentWeekNo = newWeekNo;
+void UserRiftData::RenumberCurrentWeek(int newWeekNo) {
+  const bool wasUnsentPointWonThisWeek = UnsentWeekNo == WeekNo;
+  if (wasUnsentPointWonThisWeek) UnsentWeekNo = newWeekNo;
   WeekNo = newWeekNo;
   Save(soon);
 }
@@ -227,12 +227,12 @@ void UserRiftData::AfterLoad() {
   // Old saves have no GainList. Adds an entry for their unsent points, with the session number 0.
   if (GainList.empty() && UnsentPoint > 0) GainList.push_back({0, UnsentPoint});
   std::erase_if(GainList, [](const RiftSessionPoints& points) { return points.Point == 0; });
-  BeginRiftSession();
+  StartNewPointSession();
 }
-void UserRiftData::BeginRiftSession() {
-  int sessionNo = 0;
-  for (const unsigned char byte : RandomBytes(sizeof sessionNo)) sessionNo = sessionNo << 8 | byte;
-  GainList.push_back({sessionNo, 0});
+void UserRiftData::StartNewPointSession() {
+  int randomSessionNo = 0;
+  for (const unsigned char byte : RandomBytes(sizeof randomSessionNo)) randomSessionNo = randomSessionNo << 8 | byte;
+  GainList.push_back({.No = randomSessionNo, .Point = 0});
 }
 
 void UserRiftData::AddUnsentPoint(const BigInteger& newPoint) {
@@ -242,7 +242,7 @@ void UserRiftData::AddUnsentPoint(const BigInteger& newPoint) {
   const bool areAllPointsConfirmed = UnsentPoint == 0 && AlonePoint == 0;
   if (areAllPointsConfirmed) {
     GainList.clear();
-    BeginRiftSession();
+    StartNewPointSession();
   }
   UnsentPoint = UnsentPoint + newPoint;
   GainList.back().Point += newPoint;

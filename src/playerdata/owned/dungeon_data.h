@@ -86,10 +86,10 @@ struct UserRiftData : SaveData {
   std::vector<int> CombineAllRiftStone();  // merges all pairs of stones; returns the levels of the new stones
 
   // ---- the week ----
-  void ResetWeekInfo(int newWeekNo);  // starts a week without points
-  void EndWeek();                     // ends the present week. The player can now claim its rewards
-  void ReopenWeeks(int firstWeekNo);  // undoes EndWeek for `firstWeekNo` and all later weeks
-  void ChangeWeekNo(int newWeekNo);   // changes the number of the present week, and keeps the points
+  void ResetWeekInfo(int newWeekNo);        // starts a week without points
+  void EndWeek();                           // ends the present week. The player can now claim its rewards
+  void ReopenWeeksFrom(int firstWeekNo);    // undoes EndWeek for `firstWeekNo` and all later weeks
+  void RenumberCurrentWeek(int newWeekNo);  // changes the number of the present week, and keeps the points
   void SetRiftRank(int rank) { SetRiftRankRecordFromServer(rank, RiftPoint); }
   void SetRiftRankRecordFromServer(int rank, const BigInteger& score);
   void SetRiftPoint(const BigInteger& point);
@@ -112,6 +112,6 @@ struct UserRiftData : SaveData {
   void RemoveClaim(int weekNo);            // called when the server has responded to the claim
 
  private:
-  void BeginRiftSession();
+  void StartNewPointSession();
   void SaveAndNotify();
 };

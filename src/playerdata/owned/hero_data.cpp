@@ -29,7 +29,7 @@ CurrencyType GetSoulStoneType(CharacterType type) {
 }
 
 template <class Deck>
-auto FindHero(Deck& deck, CharacterType type) {
+auto FindSlotWithHero(Deck& deck, CharacterType type) {
   return std::ranges::find(deck, type, [](const auto& slot) { return slot.second; });
 }
 
@@ -38,10 +38,10 @@ void FillEmptyDeckSlots(UserHeroData& data) {
   constexpr int slotCount = int(std::size(starterHeroes));
   for (int deckNo = 1; deckNo <= deckCount; ++deckNo) {
     UserHeroData::Deck& deck = data.HeroDeckDictionary[deckNo];
-    const auto isMissingInDeck = [&](CharacterType type) { return FindHero(deck, type) == deck.end(); };
-    for (int slot = 1; slot <= slotCount; ++slot) {
-      const CharacterType* starter = std::ranges::find_if(starterHeroes, isMissingInDeck);
-      if (starter != std::end(starterHeroes)) deck.TryAdd(slot, *starter);
+    const auto isMissingInDeck = [&](CharacterType type) { return FindSlotWithHero(deck, type) == deck.end(); };
+    for (int slotNo = 1; slotNo <= slotCount; ++slotNo) {
+      const CharacterType* missingStarter = std::ranges::find_if(starterHeroes, isMissingInDeck);
+      if (missingStarter != std::end(starterHeroes)) deck.TryAdd(slotNo, *missingStarter);
     }
   }
 }
@@ -208,13 +208,13 @@ void UserHeroData::SetDeckName(const std::string& deckName) {
 
 bool UserHeroData::IsEquip(CharacterType type) const {
   const Deck& deck = HeroDeckDictionary[CurrentDeckNo];
-  return FindHero(deck, type) != deck.end();
+  return FindSlotWithHero(deck, type) != deck.end();
 }
 
 void UserHeroData::SwapDeck(int deckNo, int slotNo, CharacterType newHero) {
   Deck& deck = HeroDeckDictionary[deckNo];
   const CharacterType replacedHero = deck[slotNo];
-  const auto previousSlot = FindHero(deck, newHero);
+  const auto previousSlot = FindSlotWithHero(deck, newHero);
   if (previousSlot != deck.end()) previousSlot->second = replacedHero;
   deck[slotNo] = newHero;
   Save(soon);

@@ -20,7 +20,7 @@ struct UserHeroData : SaveData {
   OrderedMap<int, Deck> HeroDeckDictionary;
   std::vector<CharacterType> NewHeroCardList;  // heroes that the player hasn't looked at yet
   std::vector<UserHero> StageClearHeroList;    // the team that cleared the last stage, for the leaderboards
-  // Whether ConvertSpareCards must be called. 0: not checked yet; 1: no; 2: yes.
+  // Whether ConvertSpareCardsToSoulStones must be called. 0: not checked yet; 1: no; 2: yes.
   int ConvertHero = 0;
   FIELDS(CurrentDeckNo, DeckNameDictionary, HeroCardCountDictionary, HeroCardLevelDictionary, HeroCardAwakeDictionary,
          HeroCardInfusionDictionary, HeroDeckDictionary, NewHeroCardList, StageClearHeroList, ConvertHero)

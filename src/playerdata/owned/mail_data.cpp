@@ -13,13 +13,13 @@
 
 namespace {
 constexpr int secondsPerDay = TimeManager::Day;
-constexpr int maxMailDays = 28, maxEnergyMailDays = 14;
+constexpr int mailLifetimeDays = 28, energyMailLifetimeDays = 14;
 constexpr size_t maxExpiredMails = 50, maxDailyMails = 60;
 
 int LocalNow() { return TimeManager::GetCurrentTime(false); }
 
 // Converts a local time to a date in UTC.
-DateTime ToUtc(int localTime) {
+DateTime ToUtcDate(int localTime) {
   const int utcNow = TimeManager::GetCurrentTime(true);
   const int utcTime = localTime + utcNow - LocalNow();
   DateTime date = TimeManager::GetTimeToDateTime(utcTime);
@@ -30,7 +30,7 @@ DateTime ToUtc(int localTime) {
 
 void UserMailData::Initialize() {
   const GameConfigManager& config = *GameConfigManager::Instance();
-  AddLocalRewardInfo(config.InstallMailReward, LocalNow() + maxMailDays * secondsPerDay);
+  AddLocalRewardInfo(config.InstallMailReward, LocalNow() + mailLifetimeDays * secondsPerDay);
   LastRewardMailTime = LocalNow();
   // A new player gets no mails about earlier updates. So marks these mails as done.
   for (const UpdateMailRewardInfo& mail : config.UpdateMailRewards)
@@ -42,7 +42,8 @@ void UserMailData::AfterLoad() {
   RefreshReceivedRewardMailInfoList();
   AddDailyEnergyMails();
   for (const UpdateMailRewardInfo& mail : GameConfigManager::Instance()->UpdateMailRewards)
-    if (AddIfMissing(UpdateMailList, mail.UpdateNo)) AddLocalRewardInfo(mail, LocalNow() + maxMailDays * secondsPerDay);
+    if (AddIfMissing(UpdateMailList, mail.UpdateNo))
+      AddLocalRewardInfo(mail, LocalNow() + mailLifetimeDays * secondsPerDay);
 }
 
 // ---- mails that the game writes ----
@@ -53,18 +54,18 @@ void UserMailData::AddDailyEnergyMails() {
   if (LastRewardMailTime == 0) SetLastRewardMailTime(now);
   const bool wasClockAhead = LastRewardMailTime > now + secondsPerDay;
   if (wasClockAhead) RemoveFutureDailyMails();
-  const int oldestValidTime = now - maxEnergyMailDays * secondsPerDay;  // older mails have already expired
-  const int startTime = std::max(LastRewardMailTime, oldestValidTime);
-  for (int dueDay = startTime / secondsPerDay; dueDay <= now / secondsPerDay; ++dueDay) {
-    std::set<int> dueTimes;
+  const int oldestValidTime = now - energyMailLifetimeDays * secondsPerDay;  // older mails have already expired
+  const int lastCheckTime = std::max(LastRewardMailTime, oldestValidTime);
+  for (int dueDay = lastCheckTime / secondsPerDay; dueDay <= now / secondsPerDay; ++dueDay) {
+    std::set<int> usedDueTimes;
     for (const LocalMailRewardInfo& mail : GameConfigManager::Instance()->DailyEnergyMailRewards) {
       int dueTime = dueDay * secondsPerDay + mail.Time;
       // DailyMails can't store two mails with the same time. So the second mail is due one second later.
-      while (!dueTimes.insert(dueTime).second) ++dueTime;
-      const bool isDue = dueTime > startTime && dueTime <= now;
+      while (!usedDueTimes.insert(dueTime).second) ++dueTime;
+      const bool isDue = dueTime > lastCheckTime && dueTime <= now;
       if (!isDue || !DailyMails.TryAdd(dueTime, LocalRewardIndex)) continue;
       if (DailyMails.size() > maxDailyMails) DailyMails.erase(DailyMails.begin());
-      AddLocalRewardInfo(mail, dueTime + maxEnergyMailDays * secondsPerDay);
+      AddLocalRewardInfo(mail, dueTime + energyMailLifetimeDays * secondsPerDay);
       SetLastRewardMailTime(now);
     }
   }
@@ -75,7 +76,9 @@ void UserMailData::RemoveFutureDailyMails() {
   RefreshReceivedRewardMailInfoList();
   for (const int dueTime : DailyMails.Keys()) {
     if (dueTime <= LocalNow()) continue;
-    const auto isThisMail = [index = DailyMails[dueTime]](const auto& mail) { return mail.RewardIndex == index; };
+    const auto isThisMail = [rewardIndex = DailyMails[dueTime]](const auto& mail) {
+      return mail.RewardIndex == rewardIndex;
+    };
     const bool wasUnclaimed = std::erase_if(LocalRewardInfoList, isThisMail) > 0;
     if (wasUnclaimed) DailyMails.erase(dueTime);
   }
@@ -93,13 +96,15 @@ void UserMailData::AddLocalRewardInfo(const LocalMailRewardInfo& mail, int local
   const bool isClockSet = LocalNow() != 0;
   if (!isClockSet) localEndTime = std::numeric_limits<int>::max() - secondsPerDay;  // the mail must not expire
   LocalRewardInfoList.push_back(
-      {MailRewardType::Local, LocalRewardIndex++, mail.Title, mail.Desc, ToUtc(localEndTime), mail.RewardList});
+      {MailRewardType::Local, LocalRewardIndex++, mail.Title, mail.Desc, ToUtcDate(localEndTime), mail.RewardList});
   Save(soon);
   PlayerDataChanged(PlayerTopic::Mail).Emit();
 }
 
 void UserMailData::RemoveLocalRewardInfo(const MailRewardInfoData& mail) {
-  const auto hasSameIndex = [index = mail.RewardIndex](const auto& other) { return other.RewardIndex == index; };
+  const auto hasSameIndex = [rewardIndex = mail.RewardIndex](const auto& other) {
+    return other.RewardIndex == rewardIndex;
+  };
   size_t removedCount = std::erase_if(LocalRewardInfoList, hasSameIndex);
   removedCount += std::erase_if(ExpiredRewardInfoList, hasSameIndex);  // the mail may expire while the player reads it
   if (removedCount == 0) return;
@@ -108,7 +113,7 @@ void UserMailData::RemoveLocalRewardInfo(const MailRewardInfoData& mail) {
 }
 
 void UserMailData::RefreshReceivedRewardMailInfoList() {
-  const auto hasExpired = [now = ToUtc(LocalNow())](const auto& mail) { return mail.EndTime < now; };
+  const auto hasExpired = [now = ToUtcDate(LocalNow())](const auto& mail) { return mail.EndTime < now; };
   if (std::erase_if(ReceivedRewardInfoList, hasExpired)) Save(soon);
   const bool areListsUpToDate =
       std::ranges::none_of(LocalRewardInfoList, hasExpired) && std::ranges::all_of(ExpiredRewardInfoList, hasExpired);
@@ -135,8 +140,8 @@ void UserMailData::SetLastRewardMailTime(int localTime) {
 
 std::vector<MailRewardInfoData> UserMailData::ReceiveMails(const std::vector<MailRewardInfoData>& mails) {
   std::set<std::pair<MailRewardType, int>> claimedMails;
-  for (const auto& [type, indexes] : ReceiveMailDictionary)
-    for (const int index : indexes) claimedMails.emplace(type, index);
+  for (const auto& [type, rewardIndexes] : ReceiveMailDictionary)
+    for (const int rewardIndex : rewardIndexes) claimedMails.emplace(type, rewardIndex);
   std::vector<MailRewardInfoData> newlyClaimedMails;
   for (const MailRewardInfoData& mail : mails) {
     const bool isNewlyClaimed = claimedMails.emplace(mail.RewardType, mail.RewardIndex).second;
@@ -156,22 +161,23 @@ std::vector<MailRewardInfoData> UserMailData::ReceiveMails(const std::vector<Mai
   return newlyClaimedMails;
 }
 void UserMailData::AddReceivedRewardMailInfo(const MailRewardInfoData& mail) {
-  const DateTime endTime = ToUtc(LocalNow() + secondsPerDay);
+  const DateTime endTime = ToUtcDate(LocalNow() + secondsPerDay);
   ReceivedRewardInfoList.push_back({mail.RewardType, mail.RewardIndex, mail.Title, mail.Desc, endTime});
   Save(soon);
 }
-const ReceivedServerRewardInfo* UserMailData::GetReceivedRewardMailInfo(MailRewardType type, int index) const {
-  const auto found = std::ranges::find_if(
-      ReceivedRewardInfoList, [&](const auto& mail) { return mail.RewardType == type && mail.RewardIndex == index; });
+const ReceivedServerRewardInfo* UserMailData::GetReceivedRewardMailInfo(MailRewardType type, int rewardIndex) const {
+  const auto found = std::ranges::find_if(ReceivedRewardInfoList, [&](const auto& mail) {
+    return mail.RewardType == type && mail.RewardIndex == rewardIndex;
+  });
   return found == ReceivedRewardInfoList.end() ? nullptr : &*found;
 }
 
-bool UserMailData::AddReceivedRewardMail(MailRewardType type, int index) {
-  if (!AddIfMissing(ReceiveMailDictionary[type], index)) return false;
+bool UserMailData::AddReceivedRewardMail(MailRewardType type, int rewardIndex) {
+  if (!AddIfMissing(ReceiveMailDictionary[type], rewardIndex)) return false;
   Save(soon);
   PlayerDataChanged(PlayerTopic::Mail).Emit();
   return true;
 }
-bool UserMailData::IsReceivedMail(MailRewardType type, int index) const {
-  return Contains(ReceiveMailDictionary[type], index);
+bool UserMailData::IsReceivedMail(MailRewardType type, int rewardIndex) const {
+  return Contains(ReceiveMailDictionary[type], rewardIndex);
 }

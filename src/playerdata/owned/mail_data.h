@@ -46,10 +46,10 @@ struct UserMailData : SaveData {
   // Marks mails as claimed, and returns the newly claimed mails. The caller must grant their rewards.
   std::vector<MailRewardInfoData> ReceiveMails(const std::vector<MailRewardInfoData>& mails);
   void AddReceivedRewardMailInfo(const MailRewardInfoData& mail);  // keeps a claimed mail for one more day
-  const ReceivedServerRewardInfo* GetReceivedRewardMailInfo(MailRewardType type, int index) const;
+  const ReceivedServerRewardInfo* GetReceivedRewardMailInfo(MailRewardType type, int rewardIndex) const;
   // Marks a mail as claimed. Returns false if it was claimed before.
-  bool AddReceivedRewardMail(MailRewardType type, int index);
-  bool IsReceivedMail(MailRewardType type, int index) const;
+  bool AddReceivedRewardMail(MailRewardType type, int rewardIndex);
+  bool IsReceivedMail(MailRewardType type, int rewardIndex) const;
   bool IsReceivedMail(const MailRewardInfoData& mail) const {
     return IsReceivedMail(mail.RewardType, mail.RewardIndex);
   }

@@ -94,13 +94,13 @@ void UserTimeData::AfterLoad() {
   });
 }
 
-int UserTimeData::LatestDay() const {
+int UserTimeData::GetLatestBegunDay() const {
   int latestDay = CurrentDay;
   for (const auto& [firstDay, lastDay] : BegunDays) latestDay = std::max(latestDay, lastDay);
   return latestDay;
 }
 
-void UserTimeData::RemoveDaysAfter(int lastValidDay) {
+void UserTimeData::RemoveBegunDaysAfter(int lastValidDay) {
   for (const int firstDay : BegunDays.Keys())
     if (firstDay > lastValidDay)
       BegunDays.erase(firstDay);
@@ -123,8 +123,8 @@ int UserTimeData::BeginDay(int today) {
   const bool wasTodaySkipped =
       std::ranges::any_of(BegunDays, [today](const auto& range) { return range.second < today; });
   if (isShortStepBack && !wasTodaySkipped) return 0;
-  const bool wasClockFarAhead = LatestDay() > previousDay + maxDays;
-  if (isShortStepForward && wasClockFarAhead) RemoveDaysAfter(previousDay);
+  const bool wasClockFarAhead = GetLatestBegunDay() > previousDay + maxDays;
+  if (isShortStepForward && wasClockFarAhead) RemoveBegunDaysAfter(previousDay);
 
   int resetBeforePrevious = 0;  // the latest day with a reset before `previousDay`
   for (const auto& [firstDay, lastDay] : BegunDays) {
@@ -146,11 +146,11 @@ void UserTutorialData::AfterLoad() {
   if (hasUsedSpecialRecruit) AddIfMissing(ClearTutorialList, TutorialType::Tutorial_RecruitHero_Special);
   const bool isOldSave =
       !Contains(ClearTutorialList, TutorialType::Tutorial_FirstStage_Direct) && UserDataManager::IsClearStage(1, 1);
-  if (isOldSave) MarkTutorialsOfOldSave();
+  if (isOldSave) MarkKnownTutorialsAsCleared();
 }
 
 // Marks tutorials as done if the player has already unlocked the features that they explain.
-void UserTutorialData::MarkTutorialsOfOldSave() {
+void UserTutorialData::MarkKnownTutorialsAsCleared() {
   using enum TutorialType;
   const GameConfigManager& config = *GameConfigManager::Instance();
   const auto hasFacility = [](FacilityType type) {

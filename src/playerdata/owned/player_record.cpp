@@ -26,7 +26,7 @@
 #include "tables/talent.h"
 
 namespace {
-int GetHighestStage(const UserData& data, int chapter) {
+int GetHighestClearedStage(const UserData& data, int chapter) {
   const std::vector<int>& stages = data.ClearStageDictionary[chapter];
   return stages.empty() ? 0 : std::ranges::max(stages);
 }
@@ -37,7 +37,7 @@ int UtcNow() { return TimeManager::GetCurrentTime(true); }
 int Today() { return TimeManager::GetCurrentDay(false); }
 
 // Whether the clock was set back by more than one day. Time zones can cause a difference of one day.
-bool WasClockSetBack() { return UserDataManager::LatestDay() > Today() + 1; }
+bool WasClockSetBack() { return UserDataManager::GetLatestBegunDay() > Today() + 1; }
 }  // namespace
 
 // ---- plain values ----
@@ -82,24 +82,24 @@ const std::string& PlayerRecord::ProfileNameID() { return UserData.ProfileNameID
 bool PlayerRecord::FreeChangeName() { return UserData.FreeChangeName; }
 
 template <class T>
-void PlayerRecord::SetAndNotify(T& value, const T& newValue, PlayerTopic topic) {
-  if (value == newValue) return;
-  value = newValue;
+void PlayerRecord::SaveAndNotifyIfChanged(T& savedValue, const T& newValue, PlayerTopic topic) {
+  if (savedValue == newValue) return;
+  savedValue = newValue;
   UserData.Save(soon);
   PlayerDataChanged(topic).Emit();
 }
-void PlayerRecord::SetName(const std::string& name) { SetAndNotify(UserData.Name, name, PlayerTopic::Name); }
+void PlayerRecord::SetName(const std::string& name) { SaveAndNotifyIfChanged(UserData.Name, name, PlayerTopic::Name); }
 void PlayerRecord::SetProfileImageID(const std::string& id) {
-  SetAndNotify(UserData.ProfileImageID, id, PlayerTopic::ProfileImage);
+  SaveAndNotifyIfChanged(UserData.ProfileImageID, id, PlayerTopic::ProfileImage);
 }
 void PlayerRecord::SetProfileFrameID(const std::string& id) {
-  SetAndNotify(UserData.ProfileFrameID, id, PlayerTopic::ProfileImage);
+  SaveAndNotifyIfChanged(UserData.ProfileFrameID, id, PlayerTopic::ProfileImage);
 }
 void PlayerRecord::SetProfileNameID(const std::string& id) {
-  SetAndNotify(UserData.ProfileNameID, id, PlayerTopic::Name);
+  SaveAndNotifyIfChanged(UserData.ProfileNameID, id, PlayerTopic::Name);
 }
 void PlayerRecord::SetFreeChangeName(bool freeChangeName) {
-  SetAndNotify(UserData.FreeChangeName, freeChangeName, PlayerTopic::ProfileNoti);
+  SaveAndNotifyIfChanged(UserData.FreeChangeName, freeChangeName, PlayerTopic::ProfileNoti);
 }
 
 // ---- levels ----
@@ -113,21 +113,22 @@ void PlayerRecord::SetLevel(int level) {
 
 float PlayerRecord::Exp() { return UserData.Exp; }
 void PlayerRecord::SetExp(float exp) {
-  SetAndNotify(UserData.Exp, exp, PlayerTopic::Exp);
+  SaveAndNotifyIfChanged(UserData.Exp, exp, PlayerTopic::Exp);
   CheckLevelUp();
 }
 
 void PlayerRecord::CheckLevelUp() {
-  if (UserDataManager::IsInstance() && !levelUp_.IsRunning()) levelUp_ = UserDataManager::Instance()->Start(LevelUp());
+  if (UserDataManager::IsInstance() && !levelUpRoutine_.IsRunning())
+    levelUpRoutine_ = UserDataManager::Instance()->Start(LevelUp());
 }
 
 Routine PlayerRecord::LevelUp() {
   constexpr bool isLevelUpPopup = true;
-  do co_await Until([] { return CanOpenUnrequestedPopup(isLevelUpPopup); });
+  do co_await Until([] { return CanOpenAutomaticPopup(isLevelUpPopup); });
   while (UseExp());
 }
 
-bool PlayerRecord::CanOpenUnrequestedPopup(bool isLevelUpPopup) {
+bool PlayerRecord::CanOpenAutomaticPopup(bool isLevelUpPopup) {
   const Session& session = Session::Current();
   const bool isInRestaurant = session.GameStep == GameStep::OutGame;
   const bool isTutorialRunning = session.CurrentTutorial != TutorialType::None;
@@ -135,7 +136,7 @@ bool PlayerRecord::CanOpenUnrequestedPopup(bool isLevelUpPopup) {
   for (const auto& [type, delayedRewards] : UserResourceData.DelayedCurrencyDictionary2)
     if (!delayedRewards.empty()) return false;
   if (isLevelUpPopup) return !IsPopupOpen("UIPopup_LevelUp") && !IsPopupOpen("UIPopup_Quit");
-  const bool isLevelUpPending = levelUp_.IsRunning();
+  const bool isLevelUpPending = levelUpRoutine_.IsRunning();
   return !isLevelUpPending && OpenPopupCount() == 0;
 }
 
@@ -147,7 +148,7 @@ bool PlayerRecord::UseExp() {
   const float neededExp = float(currentRow->Exp);
   if (Exp() < neededExp) return false;
   SetLevel(newLevel);
-  SetAndNotify(UserData.Exp, Exp() - neededExp, PlayerTopic::Exp);
+  SaveAndNotifyIfChanged(UserData.Exp, Exp() - neededExp, PlayerTopic::Exp);
   DelayedRewards delayedRewards;
   if (const TableLevelRewardData* row = table->GetTableLevelRewardData(newLevel)) {
     constexpr bool withPass = false;
@@ -183,8 +184,8 @@ int PlayerRecord::Chapter() {
   const int chapter = HighestChapter(), lastStage = Function::GetStageCount();
   return IsClearStage(chapter, lastStage) ? chapter + 1 : chapter;
 }
-int PlayerRecord::StageNo() { return GetHighestStage(UserData, Chapter()); }
-int PlayerRecord::HighestStageNo() { return GetHighestStage(UserData, HighestChapter()); }
+int PlayerRecord::StageNo() { return GetHighestClearedStage(UserData, Chapter()); }
+int PlayerRecord::HighestStageNo() { return GetHighestClearedStage(UserData, HighestChapter()); }
 
 void PlayerRecord::GetLastClearStageNo(int& chapter, int& stageNo) {
   chapter = 1;
@@ -193,7 +194,7 @@ void PlayerRecord::GetLastClearStageNo(int& chapter, int& stageNo) {
     const bool isSupported = table && table->IsPlayableChapterLevel(startedChapter);
     if (isSupported) chapter = std::max(chapter, startedChapter);
   }
-  stageNo = GetHighestStage(UserData, chapter);
+  stageNo = GetHighestClearedStage(UserData, chapter);
 }
 
 bool PlayerRecord::IsOpenStage(int chapter, int stage) { return stage < 2 || IsClearStage(chapter, stage - 1); }
@@ -254,7 +255,7 @@ void PlayerRecord::AddClearTutorial(TutorialType type) {
 
 // ---- talents ----
 
-ObscuredInteger* PlayerRecord::FindTalent(TalentUpgradeType upgradeType) {
+ObscuredInteger* PlayerRecord::FindTalentLevel(TalentUpgradeType upgradeType) {
   switch (upgradeType) {
     case TalentUpgradeType::Damage: return &UserTalentData.Lv_Damage;
     case TalentUpgradeType::HP: return &UserTalentData.Lv_Hp;
@@ -263,17 +264,18 @@ ObscuredInteger* PlayerRecord::FindTalent(TalentUpgradeType upgradeType) {
   return nullptr;
 }
 int PlayerRecord::GetTalentLv(TalentUpgradeType upgradeType) {
-  const ObscuredInteger* level = FindTalent(upgradeType);
+  const ObscuredInteger* level = FindTalentLevel(upgradeType);
   return level ? level->Value() : 0;
 }
 void PlayerRecord::AddTalentLv(TalentUpgradeType upgradeType, int addedLevels) {
-  if (ObscuredInteger* level = FindTalent(upgradeType)) *level += addedLevels;
+  if (ObscuredInteger* level = FindTalentLevel(upgradeType)) *level += addedLevels;
   UserTalentData.Save(soon);
 }
 int PlayerRecord::GetTalentMaxLv_OnlyTalent() {
   const int lowestLevel = std::min<int>({UserTalentData.Lv_Damage, UserTalentData.Lv_Hp, UserTalentData.Lv_FoodPrice});
-  const int reachedMilestones = lowestLevel / 10;
-  return (reachedMilestones + 1) * 10;
+  constexpr int levelsPerMilestone = 10;
+  const int reachedMilestoneCount = lowestLevel / levelsPerMilestone;
+  return (reachedMilestoneCount + 1) * levelsPerMilestone;
 }
 int PlayerRecord::GetTalentMaxLv() {
   return std::min(GetTalentMaxLv_OnlyTalent(), Table_Talent::Instance()->GetTalentMaxLevel());
@@ -282,12 +284,12 @@ int PlayerRecord::GetTalentMaxLv() {
 // ---- the daily reset and the times of the shop ----
 
 int PlayerRecord::CurrentDay() { return UserTimeData.CurrentDay; }
-int PlayerRecord::LatestDay() { return UserTimeData.LatestDay(); }
+int PlayerRecord::GetLatestBegunDay() { return UserTimeData.GetLatestBegunDay(); }
 
 bool PlayerRecord::DailyReset() {
   const int passedDays = UserTimeData.BeginDay(Today());
   if (passedDays == 0) return false;
-  UserMailData.RemoveDailyMailsAfter(LatestDay());
+  UserMailData.RemoveDailyMailsAfter(GetLatestBegunDay());
   const GameConfigManager& config = *GameConfigManager::Instance();
   for (const StageType dungeon : members<StageType>) {
     if (!::UserData::HasDailyTickets(dungeon)) continue;
@@ -323,9 +325,9 @@ int PlayerRecord::GetShopRefillDays(const std::string& shopID) {
 }
 void PlayerRecord::SetShopRefillTime(const std::string& shopID, int refillTime) {
   UserTimeData.ShopRefillDays.erase(shopID);
-  StoreShopRefillTime(shopID, refillTime);
+  SaveShopRefillTime(shopID, refillTime);
 }
-void PlayerRecord::StoreShopRefillTime(const std::string& shopID, int refillTime) {
+void PlayerRecord::SaveShopRefillTime(const std::string& shopID, int refillTime) {
   UserTimeData.ShopRefillTime[shopID] = refillTime;
   UserTimeData.Save(soon);
   UserScheduleManager::ActiveShopRefillTimer();
@@ -333,7 +335,7 @@ void PlayerRecord::StoreShopRefillTime(const std::string& shopID, int refillTime
 }
 void PlayerRecord::SetShopRefillDays(const std::string& shopID, int days) {
   UserTimeData.ShopRefillDays[shopID] = days;
-  StoreShopRefillTime(shopID, GetShopRefillTime(shopID));
+  SaveShopRefillTime(shopID, GetShopRefillTime(shopID));
 }
 void PlayerRecord::StartShopCooldown(const std::string& shopID, int seconds) {
   if (WasClockSetBack()) return SetShopRefillDays(shopID, TimeManager::RoundUpToDays(seconds));
@@ -357,8 +359,8 @@ bool PlayerRecord::CheckRunningShopRefillTime() {
 
 // Returns when the sale or the cooldown of the crystal jar ends.
 int PlayerRecord::CrystalJarTime() {
-  const bool waitsForDays = UserTimeData.ShopRefillDays.contains(crystalJarKey);
-  return std::max(UserTimeData.CrystalJarTime, waitsForDays ? GetShopRefillTime(crystalJarKey) : 0);
+  const bool isCountedInDays = UserTimeData.ShopRefillDays.contains(crystalJarKey);
+  return std::max(UserTimeData.CrystalJarTime, isCountedInDays ? GetShopRefillTime(crystalJarKey) : 0);
 }
 void PlayerRecord::SetCrystalJarTime(int endTime) {
   UserTimeData.CrystalJarTime = endTime;

@@ -85,7 +85,7 @@ class PlayerRecord {
   static bool UseExp();        // gives the next level and its rewards; false if the experience isn't enough
   // Whether the game may now open a popup by itself, for example an offer. The level-up popup may also open in front of
   // other popups.
-  static bool CanOpenUnrequestedPopup(bool isLevelUpPopup = false);
+  static bool CanOpenAutomaticPopup(bool isLevelUpPopup = false);
 
   // ---- stages; chapters and stages count from 1 ----
   static int SelectedChapterNo();
@@ -133,7 +133,7 @@ class PlayerRecord {
   static int CrystalJarTime();
   static void SetCrystalJarTime(int endTime);
   static void StartCrystalJarCooldown(int seconds);  // the next crystal jar is offered after this cooldown
-  static int LatestDay();                            // the latest day with a daily reset
+  static int GetLatestBegunDay();                    // the latest day with a daily reset
   // Refills the dungeon tickets, and renews everything else that is limited per day. Returns false if there is no reset
   // today: see UserTimeData::BeginDay.
   static bool DailyReset();
@@ -173,9 +173,9 @@ class PlayerRecord {
 
  private:
   template <class T>
-  static void SetAndNotify(T& value, const T& newValue, PlayerTopic topic);
-  static void StoreShopRefillTime(const std::string& shopID, int refillTime);
-  static ObscuredInteger* FindTalent(TalentUpgradeType upgradeType);
+  static void SaveAndNotifyIfChanged(T& savedValue, const T& newValue, PlayerTopic topic);
+  static void SaveShopRefillTime(const std::string& shopID, int refillTime);
+  static ObscuredInteger* FindTalentLevel(TalentUpgradeType upgradeType);
   static Routine LevelUp();
-  static inline RoutineHandle levelUp_;  // runs until no level-up is pending
+  static inline RoutineHandle levelUpRoutine_;  // runs until no level-up is pending
 };

@@ -34,7 +34,7 @@ bool IsFulfilled(ProfileConditionType type, const std::string& condition) {
   };
   const auto isCountReached = [&](UserEventType event) {
     return isGoalReached([event](const BigInteger& goal) {
-      return UserDataManager::UserAchievementData.GetTotalCount(QuestType::Common, 0, event) >= goal;
+      return UserDataManager::UserAchievementData.GetTotalAchievementCount(QuestType::Common, 0, event) >= goal;
     });
   };
   switch (type) {

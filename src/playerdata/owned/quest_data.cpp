@@ -19,18 +19,19 @@
 
 namespace {
 // Whether this achievement counts things that the player owns, such as tables. Other achievements count events.
-bool CountsOwnedItems(UserEventType type) {
-  return type == UserEventType::Firepit || type == UserEventType::Table || type == UserEventType::FoodRecipe;
+bool CountsOwnedItems(UserEventType eventType) {
+  return eventType == UserEventType::Firepit || eventType == UserEventType::Table ||
+         eventType == UserEventType::FoodRecipe;
 }
 
-BigInteger CountFacilities(int chapter, FacilityType type) {
+BigInteger GetFacilityCount(int chapter, FacilityType type) {
   return std::as_const(UserDataManager::UserRestaurantData.OpenFacilityDictionary)[chapter][type].size();
 }
 
-const TableAchievementData* GetCurrentStepRow(UserAchievementData& data, QuestType achievementType, int no,
-                                              UserEventType type) {
-  return Table_Achievement::Instance()->GetTableAchievementData(achievementType, no, type,
-                                                                data.GetAchievementStep(achievementType, no, type));
+const TableAchievementData* GetCurrentStepRow(UserAchievementData& data, QuestType achievementType, int achievementNo,
+                                              UserEventType eventType) {
+  return Table_Achievement::Instance()->GetTableAchievementData(
+      achievementType, achievementNo, eventType, data.GetAchievementStep(achievementType, achievementNo, eventType));
 }
 }  // namespace
 
@@ -38,11 +39,13 @@ void UserAchievementData::Initialize() { Version = 1; }
 
 void UserAchievementData::AfterLoad() {
   for (const QuestType achievementType : AchievementDictionary.Keys())
-    for (const int no : AchievementDictionary[achievementType].Keys()) {
-      const auto existingTypes = Table_Achievement::Instance()->GetAchievementCategoryList(achievementType, no);
-      std::erase_if(AchievementDictionary[achievementType][no].PendingRewardList,
-                    [&](UserEventType type) { return !Contains(existingTypes, type); });
-      for (const UserEventType type : existingTypes) CheckClaimableAchievement(achievementType, no, type);
+    for (const int achievementNo : AchievementDictionary[achievementType].Keys()) {
+      const auto existingEventTypes =
+          Table_Achievement::Instance()->GetAchievementCategoryList(achievementType, achievementNo);
+      std::erase_if(AchievementDictionary[achievementType][achievementNo].PendingRewardList,
+                    [&](UserEventType eventType) { return !Contains(existingEventTypes, eventType); });
+      for (const UserEventType eventType : existingEventTypes)
+        CheckClaimableAchievement(achievementType, achievementNo, eventType);
     }
   const bool isOldSave = Version == 0;
   if (!isOldSave) return;
@@ -64,76 +67,86 @@ void UserAchievementData::AfterLoad() {
   Save(soon);
 }
 
-int UserAchievementData::GetAchievementStep(QuestType achievementType, int no, UserEventType type) {
-  auto& steps = AchievementDictionary[achievementType][no].AchievementStepDictionary;
-  if (steps.TryAdd(type, 1)) Save(soon);
-  return steps[type];
+int UserAchievementData::GetAchievementStep(QuestType achievementType, int achievementNo, UserEventType eventType) {
+  auto& steps = AchievementDictionary[achievementType][achievementNo].AchievementStepDictionary;
+  if (steps.TryAdd(eventType, 1)) Save(soon);
+  return steps[eventType];
 }
 
-BigInteger UserAchievementData::GetAchievementCount(QuestType achievementType, int no, UserEventType type) {
-  switch (type) {
-    case UserEventType::Table: return CountFacilities(no, FacilityType::Table);
-    case UserEventType::Firepit: return CountFacilities(no, FacilityType::FirePit);
+BigInteger UserAchievementData::GetAchievementCount(QuestType achievementType, int achievementNo,
+                                                    UserEventType eventType) {
+  switch (eventType) {
+    case UserEventType::Table: return GetFacilityCount(achievementNo, FacilityType::Table);
+    case UserEventType::Firepit: return GetFacilityCount(achievementNo, FacilityType::FirePit);
     case UserEventType::FoodRecipe: {
-      const TableAchievementData* row = GetCurrentStepRow(*this, achievementType, no, type);
+      const TableAchievementData* row = GetCurrentStepRow(*this, achievementType, achievementNo, eventType);
       const auto food = row ? Parse<CurrencyType>("Food_" + row->GoalCount) : std::nullopt;
       return food ? UserDataManager::UserResourceData.GetCurrency(*food) : 0;
     }
-    default: return std::as_const(AchievementDictionary)[achievementType][no].AchievementCountDictionary[type];
+    default:
+      return std::as_const(AchievementDictionary)[achievementType][achievementNo].AchievementCountDictionary[eventType];
   }
 }
 
-BigInteger UserAchievementData::GetTotalCount(QuestType achievementType, int no, UserEventType type) {
-  BigInteger total = GetAchievementCount(achievementType, no, type);
-  const int claimedStepCount = GetAchievementStep(achievementType, no, type) - 1;
+BigInteger UserAchievementData::GetTotalAchievementCount(QuestType achievementType, int achievementNo,
+                                                         UserEventType eventType) {
+  BigInteger total = GetAchievementCount(achievementType, achievementNo, eventType);
+  const int claimedStepCount = GetAchievementStep(achievementType, achievementNo, eventType) - 1;
   for (int step = 1; step <= claimedStepCount; ++step)
-    if (const auto* row = Table_Achievement::Instance()->GetTableAchievementData(achievementType, no, type, step))
+    if (const auto* row =
+            Table_Achievement::Instance()->GetTableAchievementData(achievementType, achievementNo, eventType, step))
       total += row->Goal;
   return total;
 }
 
-void UserAchievementData::AddAchievementCount(QuestType achievementType, int no, UserEventType type,
+void UserAchievementData::AddAchievementCount(QuestType achievementType, int achievementNo, UserEventType eventType,
                                               const BigInteger& count) {
-  if (!CountsOwnedItems(type)) {
-    AchievementDictionary[achievementType][no].AchievementCountDictionary[type] += count;
+  if (!CountsOwnedItems(eventType)) {
+    AchievementDictionary[achievementType][achievementNo].AchievementCountDictionary[eventType] += count;
     Save(soon);
   }
-  CheckClaimableAchievement(achievementType, no, type);
+  CheckClaimableAchievement(achievementType, achievementNo, eventType);
   QuestManager::SendQuestRefresh(achievementType);
 }
 
-bool UserAchievementData::ReceiveAchievementReward(QuestType achievementType, int no, UserEventType type,
-                                                   const BigInteger& goal) {
-  const TableAchievementData* row = GetCurrentStepRow(*this, achievementType, no, type);
-  if (!row || row->Goal != goal || GetAchievementCount(achievementType, no, type) < goal) return false;
-  AchievementData& achievement = AchievementDictionary[achievementType][no];
-  if (!CountsOwnedItems(type)) achievement.AchievementCountDictionary[type] -= goal;
-  achievement.AchievementStepDictionary[type] += 1;
-  CheckClaimableAchievement(achievementType, no, type);
+bool UserAchievementData::ReceiveAchievementReward(QuestType achievementType, int achievementNo,
+                                                   UserEventType eventType, const BigInteger& goal) {
+  const TableAchievementData* row = GetCurrentStepRow(*this, achievementType, achievementNo, eventType);
+  if (!row || row->Goal != goal || GetAchievementCount(achievementType, achievementNo, eventType) < goal) return false;
+  AchievementData& achievement = AchievementDictionary[achievementType][achievementNo];
+  if (!CountsOwnedItems(eventType)) achievement.AchievementCountDictionary[eventType] -= goal;
+  achievement.AchievementStepDictionary[eventType] += 1;
+  CheckClaimableAchievement(achievementType, achievementNo, eventType);
   Save(soon);
   QuestManager::SendQuestRefresh(achievementType);
   return true;
 }
 
-void UserAchievementData::CheckClaimableAchievement(QuestType achievementType, int no, UserEventType type) {
-  const TableAchievementData* row = GetCurrentStepRow(*this, achievementType, no, type);
-  std::vector<UserEventType>& claimableTypes = AchievementDictionary[achievementType][no].PendingRewardList;
-  const bool isGoalReached = row && GetAchievementCount(achievementType, no, type) >= row->Goal;
-  const bool hasChanged = isGoalReached ? AddIfMissing(claimableTypes, type) : std::erase(claimableTypes, type) > 0;
+void UserAchievementData::CheckClaimableAchievement(QuestType achievementType, int achievementNo,
+                                                    UserEventType eventType) {
+  const TableAchievementData* row = GetCurrentStepRow(*this, achievementType, achievementNo, eventType);
+  std::vector<UserEventType>& claimableEventTypes =
+      AchievementDictionary[achievementType][achievementNo].PendingRewardList;
+  const bool isGoalReached = row && GetAchievementCount(achievementType, achievementNo, eventType) >= row->Goal;
+  const bool hasChanged =
+      isGoalReached ? AddIfMissing(claimableEventTypes, eventType) : std::erase(claimableEventTypes, eventType) > 0;
   if (hasChanged) Save(soon);
 }
 
-const std::vector<UserEventType>& UserAchievementData::GetPendingRewardList(QuestType achievementType, int no) const {
-  return AchievementDictionary[achievementType][no].PendingRewardList;
+const std::vector<UserEventType>& UserAchievementData::GetPendingRewardList(QuestType achievementType,
+                                                                            int achievementNo) const {
+  return AchievementDictionary[achievementType][achievementNo].PendingRewardList;
 }
-int UserAchievementData::GetPendingRewardCount(QuestType achievementType, int no) const {
-  return int(GetPendingRewardList(achievementType, no).size());
+int UserAchievementData::GetPendingRewardCount(QuestType achievementType, int achievementNo) const {
+  return int(GetPendingRewardList(achievementType, achievementNo).size());
 }
 
-int UserAchievementData::GetAchievementCount(QuestType achievementType, int no) const {
+int UserAchievementData::GetAchievementCount(QuestType achievementType, int achievementNo) const {
   int claimedStepCount = 0;
-  for (const auto& [type, currentStep] : AchievementDictionary[achievementType][no].AchievementStepDictionary) {
-    const int existingStepCount = Table_Achievement::Instance()->GetAchievementCount(QuestType::Chapter, no, type);
+  for (const auto& [eventType, currentStep] :
+       AchievementDictionary[achievementType][achievementNo].AchievementStepDictionary) {
+    const int existingStepCount =
+        Table_Achievement::Instance()->GetAchievementCount(QuestType::Chapter, achievementNo, eventType);
     claimedStepCount += std::min(existingStepCount, currentStep - 1);
   }
   return claimedStepCount;
@@ -225,7 +238,8 @@ bool UserAttendanceData::IsRewardAvailable() const {
 
 void UserAttendanceData::AddAttendanceDay() {
   const bool areAllDaysReached = AttendanceDay >= Table_Quest::Instance()->MaxAttendanceDay;
-  const bool isWeekOver = AttendanceDay % 7 == 0;
+  constexpr int daysPerWeek = 7;
+  const bool isWeekOver = AttendanceDay % daysPerWeek == 0;
   const bool mustClaimFirst = isWeekOver && IsRewardAvailable();
   if (areAllDaysReached || mustClaimFirst) return;
   AttendanceDay += 1;

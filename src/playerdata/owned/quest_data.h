@@ -21,10 +21,10 @@ struct AchievementData {
   FIELDS(PendingRewardList, AchievementStepDictionary, AchievementCountDictionary)
 };
 
-// The progress of all achievements. The type and the number `no` identify a group of achievements:
-//   Common   `no` is 0
-//   Chapter  `no` is the chapter
-//   Stage    `no` is the result of Function::GetStageLevel
+// The progress of all achievements. The type and the number `achievementNo` identify a group of achievements:
+//   Common   `achievementNo` is 0
+//   Chapter  `achievementNo` is the chapter
+//   Stage    `achievementNo` is the result of Function::GetStageLevel
 struct UserAchievementData : SaveData {
   int Version = 0;
   OrderedMap<int, std::vector<int>> ChapterAchievementReceivedRewardList, ChapterAchievementPendingRewardDictionary;
@@ -34,17 +34,21 @@ struct UserAchievementData : SaveData {
   void Initialize();
   void AfterLoad();
 
-  int GetAchievementStep(QuestType achievementType, int no, UserEventType type);
-  BigInteger GetAchievementCount(QuestType achievementType, int no, UserEventType type);
+  int GetAchievementStep(QuestType achievementType, int achievementNo, UserEventType eventType);
+  BigInteger GetAchievementCount(QuestType achievementType, int achievementNo, UserEventType eventType);
   // Returns the progress since the first step. GetAchievementCount only returns the progress of the present step.
-  BigInteger GetTotalCount(QuestType achievementType, int no, UserEventType type);
-  void AddAchievementCount(QuestType achievementType, int no, UserEventType type, const BigInteger& count);
+  BigInteger GetTotalAchievementCount(QuestType achievementType, int achievementNo, UserEventType eventType);
+  void AddAchievementCount(QuestType achievementType, int achievementNo, UserEventType eventType,
+                           const BigInteger& count);
   // Marks the present step as claimed. Returns false if the player hasn't reached `goal`.
-  bool ReceiveAchievementReward(QuestType achievementType, int no, UserEventType type, const BigInteger& goal);
-  void CheckClaimableAchievement(QuestType achievementType, int no, UserEventType type);  // updates PendingRewardList
-  const std::vector<UserEventType>& GetPendingRewardList(QuestType achievementType, int no) const;
-  int GetPendingRewardCount(QuestType achievementType, int no) const;
-  int GetAchievementCount(QuestType achievementType, int no) const;  // returns the number of claimed steps in the group
+  bool ReceiveAchievementReward(QuestType achievementType, int achievementNo, UserEventType eventType,
+                                const BigInteger& goal);
+  // Updates PendingRewardList.
+  void CheckClaimableAchievement(QuestType achievementType, int achievementNo, UserEventType eventType);
+  const std::vector<UserEventType>& GetPendingRewardList(QuestType achievementType, int achievementNo) const;
+  int GetPendingRewardCount(QuestType achievementType, int achievementNo) const;
+  // Returns the number of claimed steps in the group.
+  int GetAchievementCount(QuestType achievementType, int achievementNo) const;
 
   // ---- rewards for a chapter's progress ----
   bool IsReceivedChapterReward(int chapter, int step) const;

@@ -21,8 +21,8 @@ COMPONENT(QuestManager)
 namespace {
 // Unlocks frames and name effects. In the restaurant, a popup shows them. In a battle, they are added to the battle's
 // rewards.
-void UnlockProfileItems(ProfileConditionType type, const std::string& eventName) {
-  const RewardLists unlockedItems = UserDataManager::UserProfileData.CheckProfileReward(type);
+void UnlockProfileItems(ProfileConditionType conditionType, const std::string& eventName) {
+  const RewardLists unlockedItems = UserDataManager::UserProfileData.CheckProfileReward(conditionType);
   if (unlockedItems.empty()) return;
   const bool isInRestaurant = Session::Current().GameStep == GameStep::OutGame;
   if (isInRestaurant) return UserResourceManager::SetRewardReceivedPopup(unlockedItems, eventName, {}, alsoGrant);
@@ -30,34 +30,35 @@ void UnlockProfileItems(ProfileConditionType type, const std::string& eventName)
     for (const BigInteger& item : items) UserDataManager::UserResourceData.AddInGameRewardCurrency(itemType, item);
 }
 
-std::vector<int> GetQuestIDsInTable() {
-  std::vector<int> ids;
-  for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest) ids.push_back(row.QuestID);
-  return ids;
+std::vector<int> GetAllDailyQuestIDs() {
+  std::vector<int> questIDs;
+  for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest) questIDs.push_back(row.QuestID);
+  return questIDs;
 }
 
 // If an update has changed the table of daily quests, adds the new quests and removes the old ones.
-void UpdateDailyQuests() {
+void SyncDailyQuestsWithTable() {
   UserDailyQuestData& quests = UserDataManager::UserDailyQuestData;
   if (!quests.Active) return;
-  const std::vector<int> previousIDs = std::exchange(quests.IDList, GetQuestIDsInTable());
-  std::erase_if(quests.QuestClearList, [&](int id) {
-    const bool wasRemoved = !Contains(quests.IDList, id);
-    return wasRemoved && !quests.IsClaimedDailyQuestPoint(id);
+  const std::vector<int> previousQuestIDs = std::exchange(quests.IDList, GetAllDailyQuestIDs());
+  std::erase_if(quests.QuestClearList, [&](int questID) {
+    const bool wasRemoved = !Contains(quests.IDList, questID);
+    return wasRemoved && !quests.IsClaimedDailyQuestPoint(questID);
   });
-  for (const int id : quests.IDList) {
-    const bool isNew = !Contains(previousIDs, id);
-    const bool countsLogins = Table_Quest::Instance()->GetTableDailyQuestData(id)->QuestType == UserEventType::Login;
-    const int missedLogins = isNew && countsLogins ? 1 : 0;  // the player logged in before this quest existed
-    const bool mayHaveReachedGoal = missedLogins > 0 || quests.GetDailyQuestProgress(id) > 0;
+  for (const int questID : quests.IDList) {
+    const bool isNew = !Contains(previousQuestIDs, questID);
+    const bool countsLogins =
+        Table_Quest::Instance()->GetTableDailyQuestData(questID)->QuestType == UserEventType::Login;
+    const int uncountedLogins = isNew && countsLogins ? 1 : 0;  // the player logged in before this quest existed
+    const bool mayHaveReachedGoal = uncountedLogins > 0 || quests.GetDailyQuestProgress(questID) > 0;
     if (mayHaveReachedGoal)
-      quests.AddDailyQuestProgress(id, missedLogins);  // also checks whether the new goal is reached
+      quests.AddDailyQuestProgress(questID, uncountedLogins);  // also checks whether the new goal is reached
   }
   quests.Save(soon);
 }
 
 // Updates the achievements for learnt dishes.
-void UpdateRecipeAchievements() {
+void UpdateClaimableRecipeAchievements() {
   for (const int chapter : Table_Achievement::Instance()->GetAchievementNoList(QuestType::Chapter))
     UserDataManager::UserAchievementData.CheckClaimableAchievement(QuestType::Chapter, chapter,
                                                                    UserEventType::FoodRecipe);
@@ -66,35 +67,36 @@ void UpdateRecipeAchievements() {
 }  // namespace
 
 void QuestManager::Load() {
-  UpdateDailyQuests();
+  SyncDailyQuestsWithTable();
   SetDailyQuestIDList();
   // The daily quests are not reset while the quest list is open. If the player closed the game with an open quest list,
   // resets them now.
   const bool isResetPending = !UserDataManager::UserDailyQuestData.Active && UserDataManager::CurrentDay() > 0;
   if (isResetPending) ResetDailyQuest();
   Listen(UserScheduleManager::Get(SchedulerType::DailyReset).TimerEnd, [this] { ResetDailyQuest(); });
-  Listen(PlayerDataChanged(PlayerTopic::Food), UpdateRecipeAchievements);
+  Listen(PlayerDataChanged(PlayerTopic::Food), UpdateClaimableRecipeAchievements);
   SceneSingleton::Load();
 }
 
 // ---- events ----
 
-void QuestManager::SendUserEventAction(UserEventType type, const BigInteger& count) {
-  SendUserEventAction(type, count, UserDataManager::SelectedChapterNo());
+void QuestManager::SendUserEventAction(UserEventType eventType, const BigInteger& count) {
+  SendUserEventAction(eventType, count, UserDataManager::SelectedChapterNo());
 }
 
-void QuestManager::SendUserEventAction(UserEventType type, const BigInteger& count, int chapter) {
+void QuestManager::SendUserEventAction(UserEventType eventType, const BigInteger& count, int chapter) {
   UserAchievementData& achievements = UserDataManager::UserAchievementData;
-  constexpr int commonNo = 0;
-  achievements.AddAchievementCount(QuestType::Common, commonNo, type, count);
-  if (type == UserEventType::MonsterKill) UnlockProfileItems(ProfileConditionType::Monster, "ProfileFrame_Monster");
-  if (type == UserEventType::SellDish) UnlockProfileItems(ProfileConditionType::Food, "ProfileFrame_SellDish");
+  constexpr int commonAchievementNo = 0;
+  achievements.AddAchievementCount(QuestType::Common, commonAchievementNo, eventType, count);
+  if (eventType == UserEventType::MonsterKill)
+    UnlockProfileItems(ProfileConditionType::Monster, "ProfileFrame_Monster");
+  if (eventType == UserEventType::SellDish) UnlockProfileItems(ProfileConditionType::Food, "ProfileFrame_SellDish");
   if (!IsInstance()) return;
   const QuestManager& manager = *Instance();
-  for (const int questID : manager.questIDsByEvent_[type])
+  for (const int questID : manager.questIDsByEvent_[eventType])
     UserDataManager::UserDailyQuestData.AddDailyQuestProgress(questID, count);
-  if (Contains(manager.chapterAchievementEvents_, type))
-    achievements.AddAchievementCount(QuestType::Chapter, chapter, type, count);
+  if (Contains(manager.chapterAchievementEvents_, eventType))
+    achievements.AddAchievementCount(QuestType::Chapter, chapter, eventType, count);
 }
 
 Signal<>& QuestManager::OnQuestRefresh(QuestType achievementType) {
@@ -108,16 +110,16 @@ void QuestManager::SendQuestRefresh(QuestType achievementType) { OnQuestRefresh(
 void QuestManager::ResetChapterAchievement() {
   chapterAchievementEvents_ = Table_Achievement::Instance()->GetAchievementCategoryList(
       QuestType::Chapter, UserDataManager::SelectedChapterNo());
-  UpdateRecipeAchievements();
+  UpdateClaimableRecipeAchievements();
 }
 
 void QuestManager::SetDailyQuestIDList() {
   questIDsByEvent_.clear();
   const UserDailyQuestData& quests = UserDataManager::UserDailyQuestData;
   if (!quests.Active) return;
-  for (const int id : quests.IDList)
-    if (const TableDailyQuestData* row = Table_Quest::Instance()->GetTableDailyQuestData(id))
-      AddIfMissing(questIDsByEvent_[row->QuestType], id);
+  for (const int questID : quests.IDList)
+    if (const TableDailyQuestData* row = Table_Quest::Instance()->GetTableDailyQuestData(questID))
+      AddIfMissing(questIDsByEvent_[row->QuestType], questID);
 }
 
 void QuestManager::ResetDailyQuest() {
@@ -125,7 +127,7 @@ void QuestManager::ResetDailyQuest() {
   quests.Active = false;
   quests.Save(soon);
   if (IsPopupOpen("UIPopup_QuestList")) return;
-  quests.ResetDailyQuest(GetQuestIDsInTable());
+  quests.ResetDailyQuest(GetAllDailyQuestIDs());
   SetDailyQuestIDList();
   SendUserEventAction(UserEventType::Login, 1);  // the player has already logged in today
 }

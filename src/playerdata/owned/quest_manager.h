@@ -14,8 +14,8 @@ class QuestManager : public SceneSingleton<QuestManager> {
  public:
   void Load() override;
 
-  static void SendUserEventAction(UserEventType type, const BigInteger& count);  // uses the selected chapter
-  static void SendUserEventAction(UserEventType type, const BigInteger& count, int chapter);
+  static void SendUserEventAction(UserEventType eventType, const BigInteger& count);  // uses the selected chapter
+  static void SendUserEventAction(UserEventType eventType, const BigInteger& count, int chapter);
 
   // Emitted when quests or achievements of this type have changed.
   static Signal<>& OnQuestRefresh(QuestType achievementType);

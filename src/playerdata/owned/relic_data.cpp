@@ -15,13 +15,13 @@
 #include "tables/relic.h"
 
 namespace {
-constexpr int slotCount = 5, emptySlot = -1;
+constexpr int slotCount = 5, emptySlotKey = -1;
 
-const Table_Relic& Relics() { return *Table_Relic::Instance(); }
+const Table_Relic& RelicTable() { return *Table_Relic::Instance(); }
 
 // Returns the total experience that a relic of this tier needs to reach `level`.
 float GetExpForLevel(Tier tier, int level) {
-  const TableRelicUpgradeData* previousLevel = Relics().GetRelicUpgradeData(tier, level - 1);
+  const TableRelicUpgradeData* previousLevel = RelicTable().GetRelicUpgradeData(tier, level - 1);
   return previousLevel ? previousLevel->Exp : 0;
 }
 
@@ -32,12 +32,12 @@ bool IsValidIngredientList(std::vector<int> ingredientKeys) {
   return !ingredientKeys.empty() && !hasDuplicates;
 }
 
-auto FindSlot(const UserRelicData::Deck& deck, int key) {
-  return std::ranges::find(deck, key, [](const auto& slot) { return slot.second; });
+auto FindSlotWithRelic(const UserRelicData::Deck& deck, int relicKey) {
+  return std::ranges::find(deck, relicKey, [](const auto& slot) { return slot.second; });
 }
 }  // namespace
 
-int GetEvolutionWorth(Tier tier) {
+int GetIngredientWorth(Tier tier) {
   int worth = 1;
   for (int i = 0; i < int(tier); ++i) worth *= 3;
   return worth;
@@ -47,34 +47,35 @@ int UserRelicInfo::ID() const { return Table_Relic::ConvertID(RealID, Tier); }
 
 void UserRelicData::Initialize() {
   for (const int deck : UserDataManager::UserHeroData.HeroDeckDictionary.Keys())
-    for (int slot = 1; slot <= slotCount; ++slot) RelicDeckDictionary[deck].TryAdd(slot, emptySlot);
+    for (int slot = 1; slot <= slotCount; ++slot) RelicDeckDictionary[deck].TryAdd(slot, emptySlotKey);
 }
 
 // Old saves only store a level and a count for each kind of relic. Creates the single relics from these numbers.
 void UserRelicData::AfterLoad() {
   Initialize();
   if (RelicLevelDictionary.empty()) return;
-  for (const TableRelicConvert& row : Relics().RelicConvert) {
-    const ObscuredInteger *level = RelicLevelDictionary.Find(row.ID), *count = RelicCountDictionary.Find(row.ID);
-    if (!level || !count) continue;
-    const int newRelicCount = *level >= 2 ? *count + 1 : count->Value();  // the upgraded relic isn't part of `count`
+  for (const TableRelicConvert& row : RelicTable().RelicConvert) {
+    const ObscuredInteger *oldLevel = RelicLevelDictionary.Find(row.ID), *oldCount = RelicCountDictionary.Find(row.ID);
+    if (!oldLevel || !oldCount) continue;
+    // The upgraded relic isn't part of `oldCount`.
+    const int newRelicCount = *oldLevel >= 2 ? *oldCount + 1 : oldCount->Value();
     constexpr bool hasBadge = false;
     for (int i = 0; i < newRelicCount; ++i)
-      AddNewRelic(row.NextID, row.NextTier, hasBadge, *level, GetExpForLevel(row.NextTier, *level));
+      AddNewRelic(row.NextID, row.NextTier, hasBadge, *oldLevel, GetExpForLevel(row.NextTier, *oldLevel));
   }
   RelicLevelDictionary.clear();
   RelicCountDictionary.clear();
   Save(soon);
 }
 
-const UserRelicInfo* UserRelicData::GetUserRelicInfo(int key) const {
-  const UserRelicInfo* relic = UserRelicInfoDictionary.Find(key);
-  return relic && Relics().GetRelicData(relic->ID()) ? relic : nullptr;
+const UserRelicInfo* UserRelicData::GetUserRelicInfo(int relicKey) const {
+  const UserRelicInfo* relic = UserRelicInfoDictionary.Find(relicKey);
+  return relic && RelicTable().GetRelicData(relic->ID()) ? relic : nullptr;
 }
 
 void UserRelicData::SaveAndNotify() {
   // Removes the badges of relics that the player no longer owns.
-  std::erase_if(NewRelicList, [this](int key) { return !UserRelicInfoDictionary.contains(key); });
+  std::erase_if(NewRelicList, [this](int relicKey) { return !UserRelicInfoDictionary.contains(relicKey); });
   Save(soon);
   RelicManager::RefreshRelicAbility();
   PlayerDataChanged(PlayerTopic::Relics).Emit();
@@ -86,63 +87,65 @@ const UserRelicData::Deck& UserRelicData::GetDeck() const {
   return GetDeck(UserDataManager::UserHeroData.CurrentDeckNo);
 }
 int UserRelicData::GetDeck(int deckNo, int slotNo) const {
-  const int* key = GetDeck(deckNo).Find(slotNo);
-  return key ? *key : emptySlot;
+  const int* relicKey = GetDeck(deckNo).Find(slotNo);
+  return relicKey ? *relicKey : emptySlotKey;
 }
 
-void UserRelicData::SwapDeck(int deckNo, int slotNo, int newKey) {
+void UserRelicData::SwapDeck(int deckNo, int slotNo, int newRelicKey) {
   Deck& deck = RelicDeckDictionary[deckNo];
-  const int replacedKey = deck[slotNo];
-  const auto previousSlot = FindSlot(deck, newKey);
-  if (previousSlot != deck.end()) deck[previousSlot->first] = replacedKey;
-  deck[slotNo] = newKey;
+  const int replacedRelicKey = deck[slotNo];
+  const auto previousSlot = FindSlotWithRelic(deck, newRelicKey);
+  if (previousSlot != deck.end()) deck[previousSlot->first] = replacedRelicKey;
+  deck[slotNo] = newRelicKey;
   SaveAndNotify();
 }
 
-void UserRelicData::UnequipRelic(int key) {
-  if (RemoveFromDeck(UserDataManager::UserHeroData.CurrentDeckNo, key)) SaveAndNotify();
+void UserRelicData::UnequipRelic(int relicKey) {
+  if (RemoveFromDeck(UserDataManager::UserHeroData.CurrentDeckNo, relicKey)) SaveAndNotify();
 }
-void UserRelicData::UnequipRelicAll(int key) {
+void UserRelicData::UnequipRelicAll(int relicKey) {
   bool wasEquipped = false;
-  for (const int deckNo : RelicDeckDictionary.Keys()) wasEquipped |= RemoveFromDeck(deckNo, key);
+  for (const int deckNo : RelicDeckDictionary.Keys()) wasEquipped |= RemoveFromDeck(deckNo, relicKey);
   if (wasEquipped) SaveAndNotify();
 }
-bool UserRelicData::RemoveFromDeck(int deckNo, int key) {
+bool UserRelicData::RemoveFromDeck(int deckNo, int relicKey) {
   Deck& deck = RelicDeckDictionary[deckNo];
-  const auto slot = FindSlot(deck, key);
+  const auto slot = FindSlotWithRelic(deck, relicKey);
   if (slot == deck.end()) return false;
-  deck[slot->first] = emptySlot;
+  deck[slot->first] = emptySlotKey;
   return true;
 }
 
-bool UserRelicData::IsEquip(int key) const {
-  return std::ranges::any_of(
-      GetDeck(), [key](const auto& slot) { return slot.second == key && Relics().IsUnlockRelicSlot(slot.first); });
+bool UserRelicData::IsEquip(int relicKey) const {
+  return std::ranges::any_of(GetDeck(), [relicKey](const auto& slot) {
+    return slot.second == relicKey && RelicTable().IsUnlockRelicSlot(slot.first);
+  });
 }
-bool UserRelicData::IsInAnyDeck(int key) const {
-  return std::ranges::any_of(RelicDeckDictionary,
-                             [key](const auto& deck) { return FindSlot(deck.second, key) != deck.second.end(); });
+bool UserRelicData::IsInAnyDeck(int relicKey) const {
+  return std::ranges::any_of(RelicDeckDictionary, [relicKey](const auto& deck) {
+    return FindSlotWithRelic(deck.second, relicKey) != deck.second.end();
+  });
 }
 bool UserRelicData::IsEquipRelic(int realID) const {
   return std::ranges::any_of(GetDeck(), [&](const auto& slot) {
     const UserRelicInfo* relic = GetUserRelicInfo(slot.second);
-    return relic && relic->RealID == realID && Relics().IsUnlockRelicSlot(slot.first);
+    return relic && relic->RealID == realID && RelicTable().IsUnlockRelicSlot(slot.first);
   });
 }
 
 // ---- adding and removing ----
 
 void UserRelicData::AddNewRelic(int realID, Tier tier, bool hasBadge, int level, float exp) {
-  int key;  // a random number that no other relic has
-  do key = GetRandom().Int(1, INT_MAX);
-  while (UserRelicInfoDictionary.contains(key));
-  UserRelicInfoDictionary[key] = {key, realID, tier, level, exp};
-  if (hasBadge) NewRelicList.push_back(key);
+  int relicKey;  // a random number that no other relic has
+  do relicKey = GetRandom().Int(1, INT_MAX);
+  while (UserRelicInfoDictionary.contains(relicKey));
+  UserRelicInfoDictionary[relicKey] = {relicKey, realID, tier, level, exp};
+  if (hasBadge) NewRelicList.push_back(relicKey);
   Save(soon);
 }
 
 void UserRelicData::AddRelicCount(int id, int count) {
-  const TableRelicItemData* row = Relics().GetRelicData(id);
+  const TableRelicItemData* row = RelicTable().GetRelicData(id);
   if (!row) return LogError("The player can't get relic {}, because this relic doesn't exist", id);
   if (count < 1) return;
   QuestManager::SendUserEventAction(UserEventType::RelicPurchase, count);
@@ -155,88 +158,91 @@ void UserRelicData::AddRelicCount(int id, int count) {
 
 void UserRelicData::RemoveRelicCount(int id, int count) {
   int remainingCount = count;
-  for (const int key : UserRelicInfoDictionary.Keys())
-    if (remainingCount > 0 && UserRelicInfoDictionary[key].ID() == id) {
-      RemoveRelic(key);
+  for (const int relicKey : UserRelicInfoDictionary.Keys())
+    if (remainingCount > 0 && UserRelicInfoDictionary[relicKey].ID() == id) {
+      RemoveRelic(relicKey);
       --remainingCount;
     }
   SaveAndNotify();
 }
 
-void UserRelicData::RemoveRelic(int key) {
-  UserRelicInfoDictionary.erase(key);
-  for (const int deckNo : RelicDeckDictionary.Keys()) RemoveFromDeck(deckNo, key);
+void UserRelicData::RemoveRelic(int relicKey) {
+  UserRelicInfoDictionary.erase(relicKey);
+  for (const int deckNo : RelicDeckDictionary.Keys()) RemoveFromDeck(deckNo, relicKey);
 }
 
 // ---- upgrade and evolution ----
 
-UserRelicInfo UserRelicData::GetUpgradedRelic(int key, const std::vector<int>& ingredientKeyList) const {
-  const UserRelicInfo* relic = GetUserRelicInfo(key);
+UserRelicInfo UserRelicData::GetUpgradedRelic(int relicKey, const std::vector<int>& ingredientKeyList) const {
+  const UserRelicInfo* relic = GetUserRelicInfo(relicKey);
   if (!relic) return {};
   UserRelicInfo result = *relic;
   for (const int ingredientKey : ingredientKeyList)
     if (const UserRelicInfo* ingredient = GetUserRelicInfo(ingredientKey)) {
-      const float baseExpOfIngredient = GetExpForLevel(ingredient->Tier, 2);
+      constexpr int firstUpgradedLevel = 2;
+      const float baseExpOfIngredient = GetExpForLevel(ingredient->Tier, firstUpgradedLevel);
       result.Exp += baseExpOfIngredient + ingredient->Exp;
     }
   float remainingExp;  // not needed here
-  result.Lv = Relics().GetRelicLevel(result.Tier, result.Lv, result.Exp, remainingExp);
+  result.Lv = RelicTable().GetRelicLevel(result.Tier, result.Lv, result.Exp, remainingExp);
   return result;
 }
 
-UserRelicInfo UserRelicData::GetEvolvedRelic(int key, const std::vector<int>& ingredientKeyList) const {
-  const UserRelicInfo* relic = GetUserRelicInfo(key);
+UserRelicInfo UserRelicData::GetEvolvedRelic(int relicKey, const std::vector<int>& ingredientKeyList) const {
+  const UserRelicInfo* relic = GetUserRelicInfo(relicKey);
   if (!relic) return {};
   UserRelicInfo result = *relic;
   result.Tier = Tier(int(relic->Tier) + 1);
   for (const int ingredientKey : ingredientKeyList)
     if (const UserRelicInfo* ingredient = GetUserRelicInfo(ingredientKey)) result.Exp += ingredient->Exp;
   float remainingExp;
-  result.Lv = Relics().GetRelicLevel(result.Tier, 1, result.Exp, remainingExp);
+  constexpr int startLevel = 1;
+  result.Lv = RelicTable().GetRelicLevel(result.Tier, startLevel, result.Exp, remainingExp);
   return result;
 }
 
-bool UserRelicData::IsUpgradeMaterial(int key, int ingredientKey) const {
-  return key != ingredientKey && GetUserRelicInfo(key) && GetUserRelicInfo(ingredientKey) && !IsEquip(ingredientKey);
+bool UserRelicData::IsUpgradeMaterial(int relicKey, int ingredientKey) const {
+  return relicKey != ingredientKey && GetUserRelicInfo(relicKey) && GetUserRelicInfo(ingredientKey) &&
+         !IsEquip(ingredientKey);
 }
 
-bool UserRelicData::UpgradeRelic(int key, const std::vector<int>& ingredientKeyList) {
-  const UserRelicInfo* relic = GetUserRelicInfo(key);
-  if (!relic || Relics().IsRelicMaxLevel(relic->Tier, relic->Lv) || !IsValidIngredientList(ingredientKeyList))
+bool UserRelicData::UpgradeRelic(int relicKey, const std::vector<int>& ingredientKeyList) {
+  const UserRelicInfo* relic = GetUserRelicInfo(relicKey);
+  if (!relic || RelicTable().IsRelicMaxLevel(relic->Tier, relic->Lv) || !IsValidIngredientList(ingredientKeyList))
     return false;
-  const bool areAllUsable =
-      std::ranges::all_of(ingredientKeyList, [&](int ingredientKey) { return IsUpgradeMaterial(key, ingredientKey); });
+  const bool areAllUsable = std::ranges::all_of(
+      ingredientKeyList, [&](int ingredientKey) { return IsUpgradeMaterial(relicKey, ingredientKey); });
   if (!areAllUsable) return false;
   const int upgradeCount = int(ingredientKeyList.size());
-  ReplaceRelic(GetUpgradedRelic(key, ingredientKeyList), ingredientKeyList, upgradeCount);
+  ReplaceRelicAndRemoveIngredients(GetUpgradedRelic(relicKey, ingredientKeyList), ingredientKeyList, upgradeCount);
   return true;
 }
 
-bool UserRelicData::CanEvolveWith(int key, int ingredientKey) const {
-  const UserRelicInfo *relic = GetUserRelicInfo(key), *ingredient = GetUserRelicInfo(ingredientKey);
-  return relic && ingredient && key != ingredientKey && ingredient->RealID == relic->RealID &&
+bool UserRelicData::CanEvolveWith(int relicKey, int ingredientKey) const {
+  const UserRelicInfo *relic = GetUserRelicInfo(relicKey), *ingredient = GetUserRelicInfo(ingredientKey);
+  return relic && ingredient && relicKey != ingredientKey && ingredient->RealID == relic->RealID &&
          ingredient->Tier <= relic->Tier;
 }
 
-bool UserRelicData::EvolveRelic(int key, const std::vector<int>& ingredientKeyList) {
-  const UserRelicInfo* relic = GetUserRelicInfo(key);
-  const TableRelicItemData* row = relic ? Relics().GetRelicData(relic->ID()) : nullptr;
+bool UserRelicData::EvolveRelic(int relicKey, const std::vector<int>& ingredientKeyList) {
+  const UserRelicInfo* relic = GetUserRelicInfo(relicKey);
+  const TableRelicItemData* row = relic ? RelicTable().GetRelicData(relic->ID()) : nullptr;
   if (!row || !row->GetNextTierData() || !IsValidIngredientList(ingredientKeyList)) return false;
   int ingredientWorth = 0;
   for (const int ingredientKey : ingredientKeyList) {
-    if (!CanEvolveWith(key, ingredientKey)) return false;
-    ingredientWorth += GetEvolutionWorth(GetUserRelicInfo(ingredientKey)->Tier);
+    if (!CanEvolveWith(relicKey, ingredientKey)) return false;
+    ingredientWorth += GetIngredientWorth(GetUserRelicInfo(ingredientKey)->Tier);
   }
-  const int neededWorth = 2 * GetEvolutionWorth(relic->Tier);
+  const int neededWorth = 2 * GetIngredientWorth(relic->Tier);
   if (ingredientWorth != neededWorth) return false;
   // Each merge turns three relics into one, so it uses up two ingredients.
   const int evolutionCount = int(ingredientKeyList.size()) / 2;
-  ReplaceRelic(GetEvolvedRelic(key, ingredientKeyList), ingredientKeyList, evolutionCount);
+  ReplaceRelicAndRemoveIngredients(GetEvolvedRelic(relicKey, ingredientKeyList), ingredientKeyList, evolutionCount);
   return true;
 }
 
-void UserRelicData::ReplaceRelic(const UserRelicInfo& upgradedRelic, const std::vector<int>& ingredientKeyList,
-                                 int upgradeCount) {
+void UserRelicData::ReplaceRelicAndRemoveIngredients(const UserRelicInfo& upgradedRelic,
+                                                     const std::vector<int>& ingredientKeyList, int upgradeCount) {
   for (const int ingredientKey : ingredientKeyList) RemoveRelic(ingredientKey);
   UserRelicInfoDictionary[upgradedRelic.Key] = upgradedRelic;
   QuestManager::SendUserEventAction(UserEventType::RelicUpgrade, upgradeCount);
@@ -251,18 +257,19 @@ void UserRelicData::ClearNewRelic() {
   NewRelicList.clear();
   Save(soon);
 }
-void UserRelicData::ClearNewRelic(int key) {
-  if (!std::erase(NewRelicList, key)) return;
+void UserRelicData::ClearNewRelic(int relicKey) {
+  if (!std::erase(NewRelicList, relicKey)) return;
   Save(soon);
   PlayerDataChanged(PlayerTopic::Relics).Emit();
 }
-bool UserRelicData::IsNewRelic(int key) const { return Contains(NewRelicList, key); }
+bool UserRelicData::IsNewRelic(int relicKey) const { return Contains(NewRelicList, relicKey); }
 
 void UserRelicData::AddStageClearRelicInfo() {
   StageClearRelicList.clear();
-  for (const auto& [slot, key] : GetDeck()) {
-    const UserRelicInfo* relic = GetUserRelicInfo(key);
-    StageClearRelicList.push_back(relic ? UserRelic{relic->ID(), relic->Lv} : UserRelic{-1, -1});
+  for (const auto& [slot, relicKey] : GetDeck()) {
+    const UserRelicInfo* relic = GetUserRelicInfo(relicKey);
+    const UserRelic noRelic{.id = -1, .lv = -1};
+    StageClearRelicList.push_back(relic ? UserRelic{relic->ID(), relic->Lv} : noRelic);
   }
   Save(soon);
 }

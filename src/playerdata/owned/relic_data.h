@@ -18,7 +18,7 @@
 #include "playerdata/saving/save_data.h"
 
 // Returns how much a relic is worth as an ingredient: 1 for the lowest tier, then 3, 9, 27 and so on.
-int GetEvolutionWorth(Tier tier);
+int GetIngredientWorth(Tier tier);
 
 struct UserRelicInfo {
   int Key = 0;
@@ -45,18 +45,18 @@ struct UserRelicData : SaveData {
   void Initialize();
   void AfterLoad();
 
-  const UserRelicInfo* GetUserRelicInfo(int key) const;
+  const UserRelicInfo* GetUserRelicInfo(int relicKey) const;
 
   // ---- decks ----
   const Deck& GetDeck() const;
   const Deck& GetDeck(int deckNo) const { return RelicDeckDictionary[deckNo]; }
   int GetDeck(int deckNo, int slotNo) const;
   // Puts the relic into this slot. If the relic was in another slot of the deck, the two relics change places.
-  void SwapDeck(int deckNo, int slotNo, int newKey);
-  void UnequipRelic(int key);     // removes the relic from the current deck
-  void UnequipRelicAll(int key);  // removes the relic from all decks
-  bool IsEquip(int key) const;    // whether the relic is in an unlocked slot of the current deck
-  bool IsInAnyDeck(int key) const;
+  void SwapDeck(int deckNo, int slotNo, int newRelicKey);
+  void UnequipRelic(int relicKey);     // removes the relic from the current deck
+  void UnequipRelicAll(int relicKey);  // removes the relic from all decks
+  bool IsEquip(int relicKey) const;    // whether the relic is in an unlocked slot of the current deck
+  bool IsInAnyDeck(int relicKey) const;
   bool IsEquipRelic(int realID) const;  // whether any relic of this kind is equipped
 
   // ---- adding and removing ----
@@ -67,30 +67,31 @@ struct UserRelicData : SaveData {
   // ---- upgrade and evolution ----
 
   // These two functions only calculate the upgraded relic. They don't change the player's relic.
-  UserRelicInfo GetUpgradedRelic(int key, const std::vector<int>& ingredientKeyList) const;
-  UserRelicInfo GetEvolvedRelic(int key, const std::vector<int>& ingredientKeyList) const;
+  UserRelicInfo GetUpgradedRelic(int relicKey, const std::vector<int>& ingredientKeyList) const;
+  UserRelicInfo GetEvolvedRelic(int relicKey, const std::vector<int>& ingredientKeyList) const;
 
   // Uses up the ingredients, and raises the experience and the level of the relic. Returns false if the upgrade isn't
   // possible.
-  bool UpgradeRelic(int key, const std::vector<int>& ingredientKeyList);
-  bool IsUpgradeMaterial(int key, int ingredientKey) const;  // whether this ingredient can be used
+  bool UpgradeRelic(int relicKey, const std::vector<int>& ingredientKeyList);
+  bool IsUpgradeMaterial(int relicKey, int ingredientKey) const;  // whether this ingredient can be used
 
   // Uses up the ingredients, and raises the tier of the relic. The ingredients must be worth as much as two relics of
   // its present tier. Returns false if the evolution isn't possible.
-  bool EvolveRelic(int key, const std::vector<int>& ingredientKeyList);
-  bool CanEvolveWith(int key, int ingredientKey) const;  // whether this ingredient can be used
+  bool EvolveRelic(int relicKey, const std::vector<int>& ingredientKeyList);
+  bool CanEvolveWith(int relicKey, int ingredientKey) const;  // whether this ingredient can be used
 
   // ---- badges of new relics ----
   void ClearNewRelic();
-  void ClearNewRelic(int key);
-  bool IsNewRelic(int key) const;
+  void ClearNewRelic(int relicKey);
+  bool IsNewRelic(int relicKey) const;
   bool IsNewRelic() const { return !NewRelicList.empty(); }
 
   void AddStageClearRelicInfo();  // copies the equipped relics to StageClearRelicList
 
  private:
   void SaveAndNotify();
-  bool RemoveFromDeck(int deckNo, int key);
-  void RemoveRelic(int key);
-  void ReplaceRelic(const UserRelicInfo& upgradedRelic, const std::vector<int>& ingredientKeyList, int upgradeCount);
+  bool RemoveFromDeck(int deckNo, int relicKey);
+  void RemoveRelic(int relicKey);
+  void ReplaceRelicAndRemoveIngredients(const UserRelicInfo& upgradedRelic, const std::vector<int>& ingredientKeyList,
+                                        int upgradeCount);
 };

@@ -15,7 +15,7 @@ bool IsSkillAbility(UpgradeAbilityType type) {
 }
 }  // namespace
 
-RelicManager::KeyMap<Signal<float>>& RelicManager::Signals() {
+RelicManager::KeyMap<Signal<float>>& RelicManager::BonusSignals() {
   static KeyMap<Signal<float>> signals;
   return signals;
 }
@@ -27,14 +27,14 @@ void RelicManager::Load() {
 
 void RelicManager::RefreshRelicAbility() {
   if (!IsInstance()) return;
-  Instance()->UpdateBonuses();
-  for (auto& [key, signal] : Signals()) {
+  Instance()->RecalculateBonuses();
+  for (auto& [key, signal] : BonusSignals()) {
     const auto& [type, target01, target02] = key;
     signal.Emit(GetRelicAbility(type, target01, target02));
   }
 }
 
-void RelicManager::UpdateBonuses() {
+void RelicManager::RecalculateBonuses() {
   bonuses_.clear();
   const auto addToSum = [this](UpgradeAbilityType type, float ability, const std::string& target01, int target02) {
     if (type != UpgradeAbilityType::None) bonuses_[{type, target01, target02}] += ability;
@@ -69,10 +69,10 @@ float RelicManager::GetRelicAbility(UpgradeAbilityType relicAbilityType, const s
 std::vector<CharacterAwakeAbilityData> RelicManager::GetRelicAbility(CharacterType characterType) {
   std::vector<CharacterAwakeAbilityData> abilities;
   if (!IsInstance()) return abilities;
-  const std::string hero = Name(characterType);
+  const std::string heroName = Name(characterType);
   for (const auto& [key, bonus] : Instance()->bonuses_) {
     const auto& [type, target01, target02] = key;
-    if (IsSkillAbility(type) && target01 == hero)
+    if (IsSkillAbility(type) && target01 == heroName)
       abilities.push_back({.CharacterType = characterType, .Type = type, .Value01 = float(target02), .Value02 = bonus});
   }
   return abilities;
@@ -80,5 +80,5 @@ std::vector<CharacterAwakeAbilityData> RelicManager::GetRelicAbility(CharacterTy
 
 Signal<float>& RelicManager::OnRefreshRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& target01,
                                                    int target02) {
-  return Signals()[{relicAbilityType, target01, target02}];
+  return BonusSignals()[{relicAbilityType, target01, target02}];
 }

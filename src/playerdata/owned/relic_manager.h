@@ -32,7 +32,7 @@ class RelicManager : public SceneSingleton<RelicManager> {
   using Key = std::tuple<UpgradeAbilityType, std::string, int>;  // the ability and its two targets
   template <class Value>
   using KeyMap = std::map<Key, Value, std::less<>>;  // with std::less<>, `find` doesn't need to copy the text
-  static KeyMap<Signal<float>>& Signals();
-  void UpdateBonuses();
+  static KeyMap<Signal<float>>& BonusSignals();
+  void RecalculateBonuses();
   KeyMap<float> bonuses_;  // of all equipped relics together
 };

@@ -31,11 +31,12 @@ bool IsCountedInStats(CurrencyType type) {
 
 int UtcNow() { return TimeManager::GetCurrentTime(true); }
 
-// Pays as much of `unpaid` as possible from `balance`. Returns whether `balance` is now empty.
-bool PayFrom(ObscuredBigInteger& balance, BigInteger& unpaid) {
-  const BigInteger payment = std::min<BigInteger>(balance, unpaid);
-  balance -= payment;
-  unpaid -= payment;
+// Subtracts as much of `amountToDeduct` as possible from `balance`, and lowers `amountToDeduct` by this amount. Returns
+// whether `balance` is now empty.
+bool DeductAndCheckIfEmpty(ObscuredBigInteger& balance, BigInteger& amountToDeduct) {
+  const BigInteger deductedAmount = std::min<BigInteger>(balance, amountToDeduct);
+  balance -= deductedAmount;
+  amountToDeduct -= deductedAmount;
   return balance == 0;
 }
 
@@ -47,9 +48,9 @@ BigInteger GetMissingEnergy() {
 
 // Must be called after each change of Energy or EnergyMax.
 void StartEnergyRefillIfNeeded(const BigInteger& missingEnergyBefore) {
-  const bool isFull = GetMissingEnergy() <= 0, wasFull = missingEnergyBefore <= 0;
-  if (isFull) return;
-  if (wasFull) UserDataManager::SetEnergyRefillTime(UtcNow());
+  const bool isEnergyFull = GetMissingEnergy() <= 0, wasEnergyFull = missingEnergyBefore <= 0;
+  if (isEnergyFull) return;
+  if (wasEnergyFull) UserDataManager::SetEnergyRefillTime(UtcNow());
   if (!UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill))
     UserScheduleManager::ActiveEnergyRefillTimer();
 }
@@ -102,7 +103,7 @@ void OnCurrencySpent(CurrencyType type, const BigInteger& amount, const std::str
 }
 
 // Returns the name of the popup that sells this currency.
-const char* GetPopupForMissing(CurrencyType missingCurrency) {
+const char* GetPopupNameForMissingCurrency(CurrencyType missingCurrency) {
   switch (missingCurrency) {
     case Gem: return "UIPopup_PurchaseSmallShop_Gem";
     case Energy: return "UIPopup_PurchaseSmallShop_Energy";
@@ -129,8 +130,8 @@ RewardLists TakeInGameRewards(UserResourceData& resources) {
 
 // Switches to the next featured stone, `changeCount` times.
 void AdvanceFeaturedStone(UserResourceData& resources, int changeCount) {
-  constexpr int stoneCount = 5;
-  for (int i = 0; i < changeCount % stoneCount; ++i) {
+  constexpr int stoneTypeCount = 5;
+  for (int i = 0; i < changeCount % stoneTypeCount; ++i) {
     resources.CurrentStoneType = CurrencyType(int(resources.CurrentStoneType) + 1);
     if (!Function::IsStone(resources.CurrentStoneType)) resources.CurrentStoneType = HeroStone_Normal;
   }
@@ -200,39 +201,43 @@ void UserResourceData::AddCurrency(CurrencyType currencyType, const BigInteger& 
 
 bool UserResourceData::UseCurrency(CurrencyType currencyType, const BigInteger& price, const std::string& eventName,
                                    const std::function<void(bool isPaid)>& purchase) {
-  const auto finish = [&](bool isPaid) {
+  const auto reportResult = [&](bool isPaid) {
     if (purchase) purchase(isPaid);
     return isPaid;
   };
-  if (currencyType == Free || price <= 0) return finish(true);
+  if (currencyType == Free || price <= 0) return reportResult(true);
   const BigInteger balanceBefore = GetRealCurrency(currencyType);
   if (balanceBefore < price) {
-    OpenPopup(GetPopupForMissing(currencyType));
-    return finish(false);
+    OpenPopup(GetPopupNameForMissingCurrency(currencyType));
+    return reportResult(false);
   }
 
   const BigInteger missingEnergyBefore = GetMissingEnergy();
-  BigInteger unpaid = price;
-  if (ObscuredBigInteger* balance = CurrencyDictionary.Find(currencyType)) PayFrom(*balance, unpaid);
-  if (auto* delayed = DelayedCurrencyDictionary2.Find(currencyType))
-    for (auto entry = delayed->begin(); entry != delayed->end() && unpaid > 0;)
-      entry = PayFrom(entry->second, unpaid) ? delayed->erase(entry) : std::next(entry);
+  BigInteger unpaidAmount = price;
+  if (ObscuredBigInteger* balance = CurrencyDictionary.Find(currencyType))
+    DeductAndCheckIfEmpty(*balance, unpaidAmount);
+  if (auto* delayedRewards = DelayedCurrencyDictionary2.Find(currencyType))
+    for (auto delayedReward = delayedRewards->begin(); delayedReward != delayedRewards->end() && unpaidAmount > 0;)
+      delayedReward = DeductAndCheckIfEmpty(delayedReward->second, unpaidAmount) ? delayedRewards->erase(delayedReward)
+                                                                                 : std::next(delayedReward);
   if (auto* battleRewards = InGameRewardListDictionary2.Find(currencyType))
-    while (unpaid > 0 && !battleRewards->empty() && PayFrom(battleRewards->back(), unpaid)) battleRewards->pop_back();
+    while (unpaidAmount > 0 && !battleRewards->empty() && DeductAndCheckIfEmpty(battleRewards->back(), unpaidAmount))
+      battleRewards->pop_back();
 
   UserResourceManager::RefreshResource(currencyType);
   if (currencyType == Energy) StartEnergyRefillIfNeeded(missingEnergyBefore);
   OnCurrencySpent(currencyType, price, eventName, balanceBefore, GetRealCurrency(currencyType));
   Save(atOnce);
-  return finish(true);
+  return reportResult(true);
 }
 
 void UserResourceData::RemoveCurrency(CurrencyType currencyType, const BigInteger& amount) {
   const BigInteger missingEnergyBefore = GetMissingEnergy();
   BigInteger amountToRemove = std::max(amount, BigInteger());
-  if (ObscuredBigInteger* balance = CurrencyDictionary.Find(currencyType)) PayFrom(*balance, amountToRemove);
+  if (ObscuredBigInteger* balance = CurrencyDictionary.Find(currencyType))
+    DeductAndCheckIfEmpty(*balance, amountToRemove);
   if (auto* delayedRewards = DelayedCurrencyDictionary2.Find(currencyType))
-    for (auto& [id, delayedAmount] : *delayedRewards) PayFrom(delayedAmount, amountToRemove);
+    for (auto& [id, delayedAmount] : *delayedRewards) DeductAndCheckIfEmpty(delayedAmount, amountToRemove);
   if (currencyType == Energy) StartEnergyRefillIfNeeded(missingEnergyBefore);
   UserResourceManager::RefreshResource(currencyType);
   Save(soon);
@@ -292,13 +297,14 @@ void UserResourceData::ResetInGameCurrency(CurrencyType currencyType) {
 
 void UserResourceData::ChangeStoneType() {
   const int secondsPerStone = std::max(1, GameConfigManager::Instance()->StoneChangeTime);
-  const int firstChangeTime = UserDataManager::HeroStoneChangeTime();
-  const int changeCount = (UtcNow() - firstChangeTime) / secondsPerStone + 1;
+  const int scheduledChangeTime = UserDataManager::HeroStoneChangeTime();
+  const int changeCount = (UtcNow() - scheduledChangeTime) / secondsPerStone + 1;
   AdvanceFeaturedStone(*this, changeCount);
-  UserDataManager::SetHeroStoneChangeTime(firstChangeTime + changeCount * secondsPerStone);
+  UserDataManager::SetHeroStoneChangeTime(scheduledChangeTime + changeCount * secondsPerStone);
 }
 
 void UserResourceData::ChangeResetStoneType() {
-  AdvanceFeaturedStone(*this, 1);
+  constexpr int changeCount = 1;
+  AdvanceFeaturedStone(*this, changeCount);
   UserDataManager::SetHeroStoneChangeTime(UtcNow() + GameConfigManager::Instance()->StoneChangeTime);
 }

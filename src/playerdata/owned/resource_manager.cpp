@@ -21,25 +21,26 @@ COMPONENT(UserResourceManager)
 namespace {
 using enum CurrencyType;
 
-BigInteger Sum(const std::vector<BigInteger>& entries) {
-  return std::accumulate(entries.begin(), entries.end(), BigInteger());
+BigInteger Sum(const std::vector<BigInteger>& amounts) {
+  return std::accumulate(amounts.begin(), amounts.end(), BigInteger());
 }
 
 // Splits an amount into several delayed rewards, one for each flying icon.
 void AddDelayedRewards(DelayedRewards& delayedRewards, CurrencyType type, const BigInteger& amount) {
   if (amount <= 0) return;
-  static int lastID = 0;  // all delayed rewards of a session have different ids, even after they have arrived
+  // All delayed rewards of a session have different ids, even after they have arrived.
+  static int lastDelayedRewardID = 0;
   UserResourceData& resources = UserDataManager::UserResourceData;
   const int iconCount = Function::GetResourceEffectCount(type, amount);
   const BigInteger amountPerIcon = amount / iconCount;
   BigInteger remainingAmount = amount;
   for (int icon = 1; icon <= iconCount; ++icon) {
-    do ++lastID;  // skips ids of an earlier session that are still in the save
-    while (std::as_const(resources.DelayedCurrencyDictionary2)[type].contains(lastID));
+    do ++lastDelayedRewardID;  // skips ids of an earlier session that are still in the save
+    while (std::as_const(resources.DelayedCurrencyDictionary2)[type].contains(lastDelayedRewardID));
     const bool isLastIcon = icon == iconCount;
-    resources.AddDelayedCurrency(type, lastID, isLastIcon ? remainingAmount : amountPerIcon);
+    resources.AddDelayedCurrency(type, lastDelayedRewardID, isLastIcon ? remainingAmount : amountPerIcon);
     remainingAmount -= amountPerIcon;
-    delayedRewards.push_back({type, lastID});
+    delayedRewards.push_back({type, lastDelayedRewardID});
   }
 }
 }  // namespace
@@ -66,13 +67,13 @@ void UserResourceManager::RefreshResource(CurrencyType currencyType) {
 
 DelayedRewards UserResourceManager::Grant(const RewardLists& rewards) {
   DelayedRewards delayedRewards;
-  for (const auto& [type, entries] : rewards) switch (type) {
+  for (const auto& [type, amountsOrIDs] : rewards) switch (type) {
       case Hero:
       case Hero_Card_Normal:
       case Hero_Card_Rare:
       case Hero_Card_Epic:
       case Hero_Card_Legend:
-        for (const auto& [hero, count] : CountItems(entries))
+        for (const auto& [hero, count] : CountItems(amountsOrIDs))
           UserDataManager::UserHeroData.AddHeroCard(CharacterType(hero), count);
         break;
       case Relic:
@@ -80,24 +81,24 @@ DelayedRewards UserResourceManager::Grant(const RewardLists& rewards) {
       case Relic_Card_Rare:
       case Relic_Card_Epic:
       case Relic_Card_Legend:
-        for (const auto& [relic, count] : CountItems(entries))
+        for (const auto& [relic, count] : CountItems(amountsOrIDs))
           UserDataManager::UserRelicData.AddRelicCount(relic, count);
         break;
       case HeroStone:
-        AddDelayedRewards(delayedRewards, UserDataManager::UserResourceData.CurrentStoneType, Sum(entries));
+        AddDelayedRewards(delayedRewards, UserDataManager::UserResourceData.CurrentStoneType, Sum(amountsOrIDs));
         break;
       case ProfileFrame:
       case ProfileNameEffect:
-        for (size_t i = 0; i < entries.size(); ++i) AddDelayedRewards(delayedRewards, type, 1);
+        for (size_t i = 0; i < amountsOrIDs.size(); ++i) AddDelayedRewards(delayedRewards, type, 1);
         break;
       case RiftStone:
-        for (const BigInteger& level : entries) AddDelayedRewards(delayedRewards, type, level);
+        for (const BigInteger& level : amountsOrIDs) AddDelayedRewards(delayedRewards, type, level);
         break;
       case Hero_Card_Count: break;
-      case RiftPoint: AddDelayedRewards(delayedRewards, type, Sum(entries)); break;
+      case RiftPoint: AddDelayedRewards(delayedRewards, type, Sum(amountsOrIDs)); break;
       default:
         if (CanGrant(type))
-          AddDelayedRewards(delayedRewards, type, Sum(entries));
+          AddDelayedRewards(delayedRewards, type, Sum(amountsOrIDs));
         else
           LogError("Rewards of the type {} can't be granted", Name(type));
     }
@@ -155,8 +156,8 @@ DelayedRewards UserResourceManager::OnReward(const RewardLists& rewards, const s
 
 DelayedRewards UserResourceManager::OnIngredientDoubleReward(const RewardLists& rewards, const std::string& eventName) {
   RewardLists ingredientsAndStones;
-  for (const auto& [type, entries] : rewards)
-    if (Function::IsIngredient(type) || Function::IsStone(type)) ingredientsAndStones[type] = entries;
+  for (const auto& [type, amountsOrIDs] : rewards)
+    if (Function::IsIngredient(type) || Function::IsStone(type)) ingredientsAndStones[type] = amountsOrIDs;
   return OnReward(ingredientsAndStones, eventName);
 }
 
@@ -184,13 +185,13 @@ void RewardPopupBatch::Add(const RewardLists& rewards, const std::string& eventN
                            std::function<void()> onConfirmed) {
   if (confirmedCallbacks_.empty()) eventName_ = eventName;
   confirmedCallbacks_.push_back(std::move(onConfirmed));
-  for (const auto& [type, entries] : rewards) {
-    std::vector<BigInteger>& allEntries = rewards_[type];
-    const bool canAddUp = Function::HasAmount(type) && !allEntries.empty();
-    if (canAddUp)
-      allEntries.front() += Sum(entries);
+  for (const auto& [type, amountsOrIDs] : rewards) {
+    std::vector<BigInteger>& batchedAmountsOrIDs = rewards_[type];
+    const bool canAddAmounts = Function::HasAmount(type) && !batchedAmountsOrIDs.empty();
+    if (canAddAmounts)
+      batchedAmountsOrIDs.front() += Sum(amountsOrIDs);
     else
-      allEntries.insert(allEntries.end(), entries.begin(), entries.end());
+      batchedAmountsOrIDs.insert(batchedAmountsOrIDs.end(), amountsOrIDs.begin(), amountsOrIDs.end());
   }
 }
 
@@ -224,9 +225,9 @@ void UserResourceManager::SetRewardReceivedPopup(const RewardLists& rewards, con
 
 void UserResourceManager::SetRewardReceivedPopup(const Rewards& rewards, const std::string& eventName,
                                                  std::function<void()> endCallback, bool onReward) {
-  RewardLists lists;
-  for (const auto& [type, amount] : rewards) lists[type].push_back(amount);
-  SetRewardReceivedPopup(lists, eventName, std::move(endCallback), onReward);
+  RewardLists rewardLists;
+  for (const auto& [type, amount] : rewards) rewardLists[type].push_back(amount);
+  SetRewardReceivedPopup(rewardLists, eventName, std::move(endCallback), onReward);
 }
 
 void UserResourceManager::SetRewardReceivedPopup(CurrencyType type, const BigInteger& value,
@@ -251,12 +252,12 @@ CurrencyType UserResourceManager::GetDungeonCurrencyType(StageType dungeonType) 
 RewardLists GetPackageRewards(const TableShopPackageData& package) {
   const BigInteger* heroID = package.RewardDictionary.Find(Hero);
   const BigInteger* cardCount = package.RewardDictionary.Find(Hero_Card_Count);
-  const CharacterData* hero =
+  const CharacterData* heroRow =
       heroID ? Table_Character::Instance()->GetCharacterData(CharacterType(heroID->ToInt())) : nullptr;
   RewardLists rewards;
   for (const auto& [type, amount] : package.RewardDictionary)
-    if (type == HeroStone && hero)
-      rewards[Function::GetStoneType(hero->Type)].push_back(amount);
+    if (type == HeroStone && heroRow)
+      rewards[Function::GetStoneType(heroRow->Type)].push_back(amount);
     else if (type == Hero)
       rewards[Hero].assign(size_t(cardCount ? std::max(1, cardCount->ToInt()) : 1), *heroID);
     else if (type != Hero_Card_Count)

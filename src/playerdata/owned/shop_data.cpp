@@ -34,7 +34,7 @@
 #include "tables/restaurant.h"
 
 namespace {
-const Table_Shop& Shop() { return *Table_Shop::Instance(); }
+const Table_Shop& ShopTable() { return *Table_Shop::Instance(); }
 const GameConfigManager& Config() { return *GameConfigManager::Instance(); }
 int UtcNow() { return TimeManager::GetCurrentTime(true); }
 
@@ -54,15 +54,15 @@ void UserShopData::AfterLoad() {
   ApplyNewPurchaseLimits();
   RemoveOffersWithOldPrice();
   const bool isOldSave = Version == 0;
-  if (isOldSave) CountOldTicketsForPity();
+  if (isOldSave) AddPityCountForOldTickets();
 }
 
 // If an update has changed the purchase limits in the table, applies the new limits.
 void UserShopData::ApplyNewPurchaseLimits() {
   for (auto& [shopID, remainingCount] : PackageRemainCountDictionary) {
-    const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
+    const TableShopPackageData* row = ShopTable().GetTableShopPackageData(shopID);
     const bool hasCooldown = UserDataManager::GetShopRefillDictionary().contains(shopID);
-    const bool isUndelivered = IsInAppPurchase(Shop().GetInAppProduct_ShopID(shopID));
+    const bool isUndelivered = IsInAppPurchase(ShopTable().GetInAppProduct_ShopID(shopID));
     if (!row || hasCooldown || isUndelivered) continue;
     const bool wasNeverBought = remainingCount > 0 && GetBuyPackageCount(shopID) == 0;
     const bool canChangeLimit = row->Refills() || wasNeverBought;
@@ -73,14 +73,15 @@ void UserShopData::ApplyNewPurchaseLimits() {
 }
 
 // Old saves contain no progress towards the pity reward. So counts all tickets that the player has ever got.
-void UserShopData::CountOldTicketsForPity() {
+void UserShopData::AddPityCountForOldTickets() {
   Version = 1;
   const BigInteger receivedTickets = UserDataManager::UserStatData.GetGetCurrency(CurrencyType::HeroTicket_Crystal);
   if (receivedTickets > SpecialRecruitPityCount) {
     SpecialRecruitPityCount = receivedTickets;
     const LocalMailRewardInfo mail{.Title = Translate("Mail_Title_SuperHeroContest_01"),
                                    .Desc = FormatText(Translate("Mail_Desc_SuperHeroContest_01"))};
-    const int localEndTime = TimeManager::GetCurrentTime(false) + 14 * TimeManager::Day;
+    constexpr int mailLifetimeDays = 14;
+    const int localEndTime = TimeManager::GetCurrentTime(false) + mailLifetimeDays * TimeManager::Day;
     UserDataManager::UserMailData.AddLocalRewardInfo(mail, localEndTime);
   }
   Save(soon);
@@ -96,12 +97,12 @@ void LowerOneTierIfAllAreHigh(std::array<Tier, 3>& offerTiers, const TableGotcha
     if (!areAllHigh) continue;
     const bool mayAllStayHigh = ratio.CheckSame(highTier);
     if (mayAllStayHigh) return;
-    std::vector<Tier*> candidates;
+    std::vector<Tier*> lowerableTiers;
     for (Tier& offerTier : offerTiers) {
       const bool canBeLowered = highTier != Tier::Rare || offerTier == Tier::Rare;
-      if (canBeLowered) candidates.push_back(&offerTier);
+      if (canBeLowered) lowerableTiers.push_back(&offerTier);
     }
-    Tier& loweredTier = *GetRandom().Pick(candidates);
+    Tier& loweredTier = *GetRandom().Pick(lowerableTiers);
     loweredTier = Tier(int(loweredTier) - 1);
     return;
   }
@@ -110,8 +111,8 @@ void LowerOneTierIfAllAreHigh(std::array<Tier, 3>& offerTiers, const TableGotcha
 
 void UserShopData::RerollSpecialRecruit() {
   HeroSpecialRecruitDataDictionary.clear();
-  const TableGotchaRatio_Special* ratio = Shop().GetTableGotchaRatio_Special(SpecialRecruitLevel);
-  const TableGotchaCardCount_Special* cardCounts = Shop().GetGotchaCardCount_Special(SpecialRecruitLevel);
+  const TableGotchaRatio_Special* ratio = ShopTable().GetTableGotchaRatio_Special(SpecialRecruitLevel);
+  const TableGotchaCardCount_Special* cardCounts = ShopTable().GetGotchaCardCount_Special(SpecialRecruitLevel);
   if (!ratio || !cardCounts)
     return LogError("The shop's table has no special recruit for level {}", int(SpecialRecruitLevel));
   std::array<Tier, 3> offerTiers;
@@ -120,11 +121,11 @@ void UserShopData::RerollSpecialRecruit() {
 
   std::vector<CharacterType> offeredHeroes;
   for (const Tier tier : offerTiers) {
-    std::vector<CharacterType> candidates = Table_Character::Instance()->GetCharacterList(tier);
-    if (offeredHeroes.size() < candidates.size())
-      std::erase_if(candidates, [&](CharacterType hero) { return Contains(offeredHeroes, hero); });
-    if (candidates.empty()) continue;
-    const CharacterType hero = GetRandom().Pick(candidates);
+    std::vector<CharacterType> candidateHeroes = Table_Character::Instance()->GetCharacterList(tier);
+    if (offeredHeroes.size() < candidateHeroes.size())
+      std::erase_if(candidateHeroes, [&](CharacterType hero) { return Contains(offeredHeroes, hero); });
+    if (candidateHeroes.empty()) continue;
+    const CharacterType hero = GetRandom().Pick(candidateHeroes);
     offeredHeroes.push_back(hero);
     const int offerNo = int(offeredHeroes.size());
     HeroSpecialRecruitDataDictionary[offerNo] = {hero, std::max(1, cardCounts->GetCardCount(tier))};
@@ -148,8 +149,8 @@ void UserShopData::SetSpecialRecruitState(bool areOffersActive) {
 bool UserShopData::EnableSpecialRecruit() const {
   const bool hasBoughtOffer =
       std::ranges::any_of(HeroSpecialRecruitDataDictionary, [](const auto& offer) { return offer.second.IsRecruit; });
-  const TableShopPriceData* price = hasBoughtOffer ? Shop().GetTableShopPriceData("Hero_Special_02") : nullptr;
-  if (!price) price = Shop().GetTableShopPriceData("Hero_Special_01");
+  const TableShopPriceData* price = hasBoughtOffer ? ShopTable().GetTableShopPriceData("Hero_Special_02") : nullptr;
+  if (!price) price = ShopTable().GetTableShopPriceData("Hero_Special_01");
   return price && UserDataManager::UserResourceData.GetCurrency(price->PriceType) >= price->Price;
 }
 
@@ -157,13 +158,13 @@ const HeroRecruitSpecialData* UserShopData::GetHeroSpecialRecruitData(int offerN
   return HeroSpecialRecruitDataDictionary.Find(offerNo);
 }
 
-void UserShopData::SetHeroSpecialRecruitSelected(int offerNo, int cardFactor, const BigInteger& price) {
+void UserShopData::SetHeroSpecialRecruitSelected(int offerNo, int cardMultiplier, const BigInteger& price) {
   HeroRecruitSpecialData* offer = HeroSpecialRecruitDataDictionary.Find(offerNo);
   if (!offer || offer->IsRecruit) return;
   AddSpecialRecruitExp(price);
   offer->IsRecruit = true;
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(offer->CharacterType);
-  const int cardCount = cardFactor * offer->Count;
+  const int cardCount = cardMultiplier * offer->Count;
   if (hero && hero->Tier == Tier::Legend)
     UserDataManager::UserResourceData.AddCurrency(CurrencyType::HeroPiece_Legend, cardCount);
   else
@@ -176,8 +177,8 @@ void UserShopData::SetHeroSpecialRecruitSelected(int offerNo, int cardFactor, co
 void UserShopData::AddSpecialRecruitExp(const BigInteger& price) {
   SpecialRecruitPityCount += price;
   SpecialRecruitExp += 1;
-  const TableGotchaRatio_Special* row = Shop().GetTableGotchaRatio_Special(SpecialRecruitLevel);
-  const bool isMaxLevel = SpecialRecruitLevel >= Shop().MaxSpecialGotchaRatioLevel;
+  const TableGotchaRatio_Special* row = ShopTable().GetTableGotchaRatio_Special(SpecialRecruitLevel);
+  const bool isMaxLevel = SpecialRecruitLevel >= ShopTable().MaxSpecialGotchaRatioLevel;
   if (row && !isMaxLevel && SpecialRecruitExp >= row->Exp) {
     SpecialRecruitExp -= row->Exp;
     SpecialRecruitLevel += 1;
@@ -186,12 +187,12 @@ void UserShopData::AddSpecialRecruitExp(const BigInteger& price) {
 }
 
 void UserShopData::AddSpecialRecruitGoldCount() {
-  SpecialRecruitGoldCount = std::min(SpecialRecruitGoldCount + 1, Shop().MaxSpecialGotchaGoldCount);
+  SpecialRecruitGoldCount = std::min(SpecialRecruitGoldCount + 1, ShopTable().MaxSpecialGotchaGoldCount);
   Save(soon);
 }
 
 bool UserShopData::UseSpecialRecruitPityCount(std::function<void()> onConfirmed) {
-  const TableShopPriceData* pityReward = Shop().GetTableShopPriceData("Hero_Special_Pity");
+  const TableShopPriceData* pityReward = ShopTable().GetTableShopPriceData("Hero_Special_Pity");
   if (!pityReward || SpecialRecruitPityCount < pityReward->Price) return false;
   SpecialRecruitPityCount -= pityReward->Price;
   Save(soon);
@@ -247,7 +248,8 @@ InAppProduct UserShopData::GetCurrentShowHeroGrowthPackage(const std::vector<InA
     const auto found = std::ranges::find(HeroGrowthShowList, product);
     return found == HeroGrowthShowList.end() ? -1 : int(found - HeroGrowthShowList.begin());
   };
-  return *std::ranges::min_element(productList, {}, getOfferIndex);
+  const auto leastRecentlyOffered = std::ranges::min_element(productList, {}, getOfferIndex);
+  return *leastRecentlyOffered;
 }
 void UserShopData::AddHeroGrowthPackage(InAppProduct product) {
   std::erase(HeroGrowthShowList, product);
@@ -258,7 +260,7 @@ void UserShopData::AddHeroGrowthPackage(InAppProduct product) {
 // ---- packages ----
 
 int UserShopData::GetRemainPackageCount(const std::string& shopID) {
-  const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
+  const TableShopPackageData* row = ShopTable().GetTableShopPackageData(shopID);
   const int initialCount = row && row->Refills() ? row->BuyCount : 0;
   if (PackageRemainCountDictionary.TryAdd(shopID, initialCount)) Save(soon);
   return PackageRemainCountDictionary[shopID];
@@ -269,7 +271,7 @@ void UserShopData::SetRemainPackageCount(const std::string& shopID, int count) {
   PlayerDataChanged(PlayerTopic::Packages).Emit();
 }
 void UserShopData::RefillPackageCount(const std::string& shopID) {
-  if (const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID))
+  if (const TableShopPackageData* row = ShopTable().GetTableShopPackageData(shopID))
     SetRemainPackageCount(shopID, row->BuyCount);
 }
 void UserShopData::ClearPackage(const std::string& shopID) { SetRemainPackageCount(shopID, 0); }
@@ -279,7 +281,7 @@ void UserShopData::BuyPackage(const std::string& shopID) {
   ++BuyInAppProductList[shopID];
   Save(soon);
   PlayerDataChanged(PlayerTopic::Packages).Emit();
-  const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
+  const TableShopPackageData* row = ShopTable().GetTableShopPackageData(shopID);
   const bool needsRefill = row && row->Refills() && GetRemainPackageCount(shopID) < row->BuyCount;
   const bool isCooldownRunning = UserDataManager::GetShopRefillTime(shopID) > UtcNow();
   if (needsRefill && !isCooldownRunning) UserDataManager::StartShopCooldown(shopID, row->Cooltime);
@@ -295,7 +297,7 @@ void UserShopData::ResetRemainPackageCount(const std::string& shopID) {
 // ---- products that were paid ----
 
 void UserShopData::AddInAppPurchase(InAppProduct inAppProduct, int count, bool addRefillCount) {
-  const std::string shopID = Shop().GetShopID(inAppProduct);
+  const std::string shopID = ShopTable().GetShopID(inAppProduct);
   if (addRefillCount && !shopID.empty()) {  // BuyPackage will change both counts back when the package is delivered
     PackageRemainCountDictionary[shopID] = GetRemainPackageCount(shopID) + count;
     BuyInAppProductList[shopID] -= count;
@@ -370,7 +372,7 @@ CurrencyType GetGrantedType(CurrencyType type) { return IsHeroCard(type) ? Hero 
 // Returns the table rows that the shop can offer in this slot.
 std::vector<const TableDailyShopData*> GetPossibleOfferRows(int slotNo) {
   std::vector<const TableDailyShopData*> possibleRows;
-  const auto* rows = Shop().GetTableDailyShopData(slotNo);
+  const auto* rows = ShopTable().GetTableDailyShopData(slotNo);
   if (!rows) return possibleRows;
   const bool isRiftOpen = Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
   for (const auto& [itemNo, row] : *rows) {
@@ -381,7 +383,7 @@ std::vector<const TableDailyShopData*> GetPossibleOfferRows(int slotNo) {
 }
 
 // Picks a random row, and returns its index. Rows with a higher ratio are picked more often.
-size_t RollOfferRowIndex(const std::vector<const TableDailyShopData*>& rows) {
+size_t PickRandomOfferRowIndex(const std::vector<const TableDailyShopData*>& rows) {
   float ratioSum = 0;
   for (const TableDailyShopData* row : rows) ratioSum += row->Ratio;
   float roll = GetRandom().Float(0, ratioSum);
@@ -393,7 +395,7 @@ size_t RollOfferRowIndex(const std::vector<const TableDailyShopData*>& rows) {
 }
 
 // Returns the ids of all heroes or relics that a card of this type can give.
-std::vector<int> GetHeroOrRelicIDs(CurrencyType cardType) {
+std::vector<int> GetPossibleHeroOrRelicIDs(CurrencyType cardType) {
   const Tier tier = GetCardTier(cardType);
   if (IsRelicCard(cardType)) return Table_Relic::Instance()->GetRelicRealKeyList(tier);
   std::vector<int> heroIDs;
@@ -402,17 +404,19 @@ std::vector<int> GetHeroOrRelicIDs(CurrencyType cardType) {
 }
 
 // Large amounts get a discount. Returns the discounted price, in percent of the normal price.
-float GetPricePercent(CurrencyType type, int amount) {
-  const float percent = Function::IsStone(type) ? 100 + float(amount - 1) * -2.8f
-                        : IsHeroCard(type)      ? 108 - 8 * amount
-                                                : 100;
+float GetDiscountedPricePercent(CurrencyType type, int amount) {
+  constexpr float fullPricePercent = 100, percentOffPerExtraStone = 2.8f, percentOffPerExtraCard = 8;
+  const float extraAmount = float(amount - 1);
+  const float percent = Function::IsStone(type) ? fullPricePercent - extraAmount * percentOffPerExtraStone
+                        : IsHeroCard(type)      ? fullPricePercent - extraAmount * percentOffPerExtraCard
+                                                : fullPricePercent;
   const bool isDiscountLargeEnough = percent < 90;
-  return isDiscountLargeEnough ? percent : 100;
+  return isDiscountLargeEnough ? percent : fullPricePercent;
 }
 
-BigInteger GetPrice(const TableDailyShopData& row, int amount) {
+BigInteger GetOfferPrice(const TableDailyShopData& row, int amount) {
   BigInteger price = BigInteger(row.PriceValue) * amount;
-  if (const float percent = GetPricePercent(row.RewardType, amount); percent < 100)
+  if (const float percent = GetDiscountedPricePercent(row.RewardType, amount); percent < 100)
     price = Function::MoneyFormatter::ScaleToBigInteger(price, percent / 100);
   return row.PriceValue > 0 ? std::max<BigInteger>(price, 1) : price;
 }
@@ -422,11 +426,11 @@ BigInteger GetPrice(const TableDailyShopData& row, int amount) {
 void UserShopData::RemoveOffersWithOldPrice() {
   for (const int slotNo : DailyShopInfoDIctionary.Keys()) {
     const DailyShopData& offer = DailyShopInfoDIctionary[slotNo];
-    const TableDailyShopData* row = offer.SoldOut ? nullptr : Shop().GetTableDailyShopData(offer.No, offer.ItemNo);
+    const TableDailyShopData* row = offer.SoldOut ? nullptr : ShopTable().GetTableDailyShopData(offer.No, offer.ItemNo);
     if (!row) continue;
     bool isPriceValid = false;
     for (int amount = row->RewardValue_Min; amount <= row->RewardValue_Max && !isPriceValid; ++amount)
-      isPriceValid = GetPrice(*row, amount) == offer.PriceValue;
+      isPriceValid = GetOfferPrice(*row, amount) == offer.PriceValue;
     if (!isPriceValid) DailyShopInfoDIctionary.erase(slotNo);
   }
 }
@@ -434,13 +438,13 @@ void UserShopData::RemoveOffersWithOldPrice() {
 void UserShopData::AddData(int slotNo) {
   std::vector<const TableDailyShopData*> possibleRows = GetPossibleOfferRows(slotNo);
   while (!possibleRows.empty()) {
-    const size_t rowIndex = RollOfferRowIndex(possibleRows);
+    const size_t rowIndex = PickRandomOfferRowIndex(possibleRows);
     const TableDailyShopData& row = *possibleRows[rowIndex];
     const int amount = GetRandom().Int(row.RewardValue_Min, row.RewardValue_Max + 1);
     BigInteger reward = amount;
     int heroOrRelicID = 0;
     if (IsHeroCard(row.RewardType) || IsRelicCard(row.RewardType)) {
-      std::vector<int> possibleIDs = GetHeroOrRelicIDs(row.RewardType);
+      std::vector<int> possibleIDs = GetPossibleHeroOrRelicIDs(row.RewardType);
       for (const auto& [otherSlotNo, otherOffer] : DailyShopInfoDIctionary)
         std::erase(possibleIDs, otherOffer.SubRewardID);
       const bool areAllOffered = possibleIDs.empty();  // other slots offer all of these heroes or relics
@@ -460,7 +464,7 @@ void UserShopData::AddData(int slotNo) {
 
     DailyShopInfoDIctionary[slotNo] = {.No = slotNo,
                                        .ItemNo = row.ItemNo,
-                                       .PriceValue = GetPrice(row, amount),
+                                       .PriceValue = GetOfferPrice(row, amount),
                                        .SubRewardType = GetGrantedType(row.RewardType),
                                        .SubRewardID = heroOrRelicID,
                                        .RewardValue = reward};
@@ -479,7 +483,7 @@ bool DoesRewardExist(const DailyShopData& offer) {
 
 const DailyShopData* UserShopData::GetDailyShopInfo(int slotNo) {
   if (const DailyShopData* offer = DailyShopInfoDIctionary.Find(slotNo)) {
-    const TableDailyShopData* row = Shop().GetTableDailyShopData(offer->No, offer->ItemNo);
+    const TableDailyShopData* row = ShopTable().GetTableDailyShopData(offer->No, offer->ItemNo);
     const bool matchesTableRow =
         row && row->RewardType != None && offer->SubRewardType == GetGrantedType(row->RewardType);
     if (matchesTableRow && DoesRewardExist(*offer)) return offer;

@@ -66,8 +66,8 @@ struct UserShopData : SaveData {
   void SetSpecialRecruitState(bool areOffersActive);  // starts or ends the time in which the player can buy the offers
   bool EnableSpecialRecruit() const;                  // whether the player can pay for the next offer
   const HeroRecruitSpecialData* GetHeroSpecialRecruitData(int offerNo) const;
-  // Grants the cards of an offer `cardFactor` times. The caller must charge the player.
-  void SetHeroSpecialRecruitSelected(int offerNo, int cardFactor, const BigInteger& price);
+  // Grants the cards of an offer `cardMultiplier` times. The caller must charge the player.
+  void SetHeroSpecialRecruitSelected(int offerNo, int cardMultiplier, const BigInteger& price);
   void AddSpecialRecruitExp(const BigInteger& price);
   void AddSpecialRecruitGoldCount();
   // Grants the pity reward. Returns false if the player hasn't spent enough tickets yet.
@@ -131,6 +131,6 @@ struct UserShopData : SaveData {
  private:
   void ApplyNewPurchaseLimits();
   void RemoveOffersWithOldPrice();
-  void CountOldTicketsForPity();
+  void AddPityCountForOldTickets();
   void SetRemainPackageCount(const std::string& shopID, int count);
 };

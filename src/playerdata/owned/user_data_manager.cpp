@@ -51,29 +51,30 @@ PLAYER_PARTS(REFERENCE)
 namespace {
 template <class Part>
 SaveInfo MakeSaveInfo(Part& part, bool isImportant) {
-  return {TypeName<Part>(),
-          isImportant,
-          part,
-          [](const SaveData& data) { return ToJson(static_cast<const Part&>(data)); },
-          [](SaveData* data, const DataNode& node) {
-            Part newPart;
-            const bool isValid = Read(newPart, node, DataStyle::Save);
-            if (isValid && data) static_cast<Part&>(*data) = std::move(newPart);
-            return isValid;
-          },
-          [](SaveData& data) { static_cast<Part&>(data).Initialize(); },
-          [](SaveData& data) { static_cast<Part&>(data).AfterLoad(); },
-          DataTypeOf<Part>()};
+  return {.name = TypeName<Part>(),
+          .Important = isImportant,
+          .UserSaveData = part,
+          .write = [](const SaveData& data) { return ToJson(static_cast<const Part&>(data)); },
+          .read =
+              [](SaveData* data, const DataNode& node) {
+                Part newPart;
+                const bool isValid = Read(newPart, node, DataStyle::Save);
+                if (isValid && data) static_cast<Part&>(*data) = std::move(newPart);
+                return isValid;
+              },
+          .initialize = [](SaveData& data) { static_cast<Part&>(data).Initialize(); },
+          .afterLoad = [](SaveData& data) { static_cast<Part&>(data).AfterLoad(); },
+          .type = DataTypeOf<Part>()};
 }
 
 // Returns the encryption keys for snapshots. New snapshots use the first key.
-std::vector<std::string> GetSnapshotKeys() {
-  std::vector<std::string> keys;
-  for (const auto* setting : {&GameSettings::saveServerKey, &GameSettings::copyKey})
-    if (GameSettings::HasValidKey(*setting)) keys.push_back(Settings::Get().Value(*setting));
-  if (keys.empty())
+std::vector<std::string> GetSnapshotEncryptionKeys() {
+  std::vector<std::string> encryptionKeys;
+  for (const auto* settingName : {&GameSettings::saveServerKey, &GameSettings::copyKey})
+    if (GameSettings::HasValidKey(*settingName)) encryptionKeys.push_back(Settings::Get().Value(*settingName));
+  if (encryptionKeys.empty())
     LogError("The setting \"saveServerKey\" must be the key of the save server, a text of 32 characters");
-  return keys;
+  return encryptionKeys;
 }
 
 // Decrypts a snapshot. Returns a map from the names of the parts to their JSON. The map is empty if a part can't be
@@ -81,12 +82,12 @@ std::vector<std::string> GetSnapshotKeys() {
 std::map<std::string_view, std::string> DecryptSnapshot(const std::vector<UserDataServerInfo>& snapshot,
                                                         std::span<const SaveInfo> supportedParts) {
   std::string failedPart = "no part that this build knows";
-  for (const std::string& key : GetSnapshotKeys()) {
+  for (const std::string& encryptionKey : GetSnapshotEncryptionKeys()) {
     std::map<std::string_view, std::string> jsonByPart;
     const auto decryptPart = [&](const UserDataServerInfo& encryptedPart) {
       const auto part = std::ranges::find(supportedParts, encryptedPart.type, &SaveInfo::name);
       if (part == supportedParts.end()) return true;  // ignores a part of a newer build
-      std::optional<std::string> json = AES256Cipher::AES_decrypt(encryptedPart.data, key);
+      std::optional<std::string> json = AES256Cipher::AES_decrypt(encryptedPart.data, encryptionKey);
       const bool isValid = json && ReadPart(*part, nullptr, *json);
       if (isValid)
         jsonByPart.try_emplace(part->name, std::move(*json));
@@ -145,8 +146,9 @@ void UserDataManager::LoadComplete() {
 // ---- saving ----
 
 namespace {
-constexpr bool asEntries = false, asBackups = true, onlyImportantParts = true;  // for UserDataManager::WriteToStore
-}
+// For UserDataManager::WriteChangedPartsToStore.
+constexpr bool asRegularSaves = false, asBackups = true, onlyImportantParts = true;
+}  // namespace
 
 void SaveData::Save(bool direct) {
   needsSave_ = needsBackup_ = true;
@@ -159,7 +161,7 @@ void UserDataManager::SetEnableSave(bool enableSave) {
 }
 
 // Writes the changed parts. Returns false if a part couldn't be written.
-bool UserDataManager::WriteToStore(bool isBackup, bool isImportantOnly) {
+bool UserDataManager::WriteChangedPartsToStore(bool isBackup, bool isImportantOnly) {
   if (isClosed_) return false;
   bool areAllWritten = true;
   for (const SaveInfo& part : Parts()) {
@@ -169,7 +171,8 @@ bool UserDataManager::WriteToStore(bool isBackup, bool isImportantOnly) {
     needsWriting = !isWritten;
     areAllWritten &= isWritten;
   }
-  if (!areAllWritten) secondsSinceImportantSave_ = -1;  // delays the next try by a second
+  constexpr float retryDelay = 1;  // seconds
+  if (!areAllWritten) secondsSinceImportantSave_ = -retryDelay;
   if (areAllWritten && !isBackup && !isImportantOnly) ++fullSaveCount_;
   return areAllWritten;
 }
@@ -177,19 +180,19 @@ bool UserDataManager::WriteToStore(bool isBackup, bool isImportantOnly) {
 void UserDataManager::SaveAll() {
   if (!isSavingEnabled_) return;
   secondsSinceImportantSave_ = secondsSinceFullSave_ = 0;
-  WriteToStore(asEntries);
+  WriteChangedPartsToStore(asRegularSaves);
 }
 
 void UserDataManager::SaveImportant() {
   if (!isSavingEnabled_) return;
   secondsSinceImportantSave_ = 0;
-  WriteToStore(asEntries, onlyImportantParts);
+  WriteChangedPartsToStore(asRegularSaves, onlyImportantParts);
 }
 
 void UserDataManager::SaveBackup() {
   if (!isSavingEnabled_) return;
   secondsSinceBackup_ = 0;
-  WriteToStore(asBackups);
+  WriteChangedPartsToStore(asBackups);
 }
 
 std::function<bool()> UserDataManager::SaveToDisk() {
@@ -221,7 +224,7 @@ void UserDataManager::LateFrame(float seconds) {
   const bool hasTimeJustStopped = isTimeStopped_ && !wasTimeStopped;
   if (isSavingEnabled_ && hasTimeJustStopped) isSaveAtOncePending_ = true;
   if (isTimeStopped_) seconds = GetWorld().time.realFrameSeconds;
-  if (std::exchange(isSaveAtOncePending_, false) && WriteToStore(asEntries)) Store::Get().Flush();
+  if (std::exchange(isSaveAtOncePending_, false) && WriteChangedPartsToStore(asRegularSaves)) Store::Get().Flush();
   secondsSinceImportantSave_ += seconds;
   secondsSinceFullSave_ += seconds;
   secondsSinceBackup_ += seconds;
@@ -242,7 +245,7 @@ void UserDataManager::OnPaused(bool isInBackground) {
 
 void UserDataManager::OnQuitting() {
   if (!isPaused_ && !Session::Current().IsLoading) SetLastOfflineTime(TimeManager::GetCurrentTime(false));
-  if (isSavingEnabled_ || std::exchange(isSaveAtOncePending_, false)) WriteToStore(asEntries);
+  if (isSavingEnabled_ || std::exchange(isSaveAtOncePending_, false)) WriteChangedPartsToStore(asRegularSaves);
   Store::Get().FlushAndWait();
   if (!isPaused_) Hooks::Get().OnGameLeft();
 }
@@ -265,10 +268,10 @@ void UserDataManager::SetMode(::Mode mode) {
 
 std::vector<UserDataServerInfo> UserDataManager::GetAllData() {
   std::vector<UserDataServerInfo> snapshot;
-  const std::vector<std::string> keys = GetSnapshotKeys();
-  if (keys.empty()) return snapshot;
+  const std::vector<std::string> encryptionKeys = GetSnapshotEncryptionKeys();
+  if (encryptionKeys.empty()) return snapshot;
   for (const SaveInfo& part : Parts())
-    snapshot.push_back({std::string(part.name), *AES256Cipher::AES_encrypt(WritePart(part), keys.front())});
+    snapshot.push_back({std::string(part.name), *AES256Cipher::AES_encrypt(WritePart(part), encryptionKeys.front())});
   return snapshot;
 }
 
@@ -276,7 +279,7 @@ bool UserDataManager::CanDecrypt(const std::vector<UserDataServerInfo>& snapshot
   return !DecryptSnapshot(snapshot, Parts()).empty();
 }
 
-int UserDataManager::GetTimeZone(const std::vector<UserDataServerInfo>& snapshot) {
+int UserDataManager::GetTimeZoneOffsetSeconds(const std::vector<UserDataServerInfo>& snapshot) {
   std::map<std::string_view, std::string> jsonByPart;
   if (!snapshot.empty()) jsonByPart = DecryptSnapshot(snapshot, Parts());
   std::optional<int> zoneOffset = UserRestaurantData.LastManageZone;

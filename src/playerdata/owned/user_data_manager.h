@@ -61,7 +61,7 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
   static bool CanDecrypt(const std::vector<UserDataServerInfo>& snapshot);
   // Returns the time zone in which the snapshot was saved, in seconds ahead of UTC. If `snapshot` is empty, uses the
   // save on this computer.
-  static int GetTimeZone(const std::vector<UserDataServerInfo>& snapshot);
+  static int GetTimeZoneOffsetSeconds(const std::vector<UserDataServerInfo>& snapshot);
   // Replaces the save on this computer with the snapshot. The caller must then reload the game. Returns false if the
   // snapshot can't be used.
   bool SetAllData(const std::vector<UserDataServerInfo>& snapshot);
@@ -81,7 +81,7 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
 
  private:
   friend struct ::SaveData;
-  bool WriteToStore(bool isBackup, bool isImportantOnly = false);
+  bool WriteChangedPartsToStore(bool isBackup, bool isImportantOnly = false);
   void ShowSaveErrors();
 
   NorvaneSaveLoad saveLoad_;

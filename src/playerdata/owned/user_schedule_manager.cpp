@@ -30,8 +30,8 @@ int GetRemainingSecondsAndLimitEndTime(int endTime, int maxSeconds, SetTime setE
   const int now = UtcNow();
   const int64_t remainingSeconds = int64_t(endTime) - now;
   const bool wasClockSetBack = remainingSeconds > maxSeconds;
-  constexpr int64_t minSeconds = -TimeManager::Month;
-  if (!wasClockSetBack) return int(std::max(remainingSeconds, minSeconds));
+  constexpr int64_t minRemainingSeconds = -TimeManager::Month;
+  if (!wasClockSetBack) return int(std::max(remainingSeconds, minRemainingSeconds));
   setEndTime(now + maxSeconds);
   return maxSeconds;
 }
@@ -206,17 +206,19 @@ void UserScheduleManager::TickEnergyRefill() {
 
 void UserScheduleManager::TickShopRefill() {
   for (const std::string& shopID : UserDataManager::GetShopRefillDictionary().Keys()) {
-    const bool waitsForDays = UserDataManager::GetShopRefillDays(shopID) > 0;
-    int maxSeconds = GetMaxCooldownSeconds(shopID);
-    if (waitsForDays) maxSeconds = TimeManager::RoundUpToDays(maxSeconds) * TimeManager::Day;  // only whole days
+    const bool isCountedInDays = UserDataManager::GetShopRefillDays(shopID) > 0;
+    int maxCooldownSeconds = GetMaxCooldownSeconds(shopID);
+    if (isCountedInDays)
+      maxCooldownSeconds = TimeManager::RoundUpToDays(maxCooldownSeconds) * TimeManager::Day;  // only whole days
     const int refillTime = UserDataManager::GetShopRefillTime(shopID);
-    const int remainingSeconds = GetRemainingSecondsAndLimitEndTime(refillTime, maxSeconds, [&](int newRefillTime) {
-      const int clockSetBackSeconds = refillTime - newRefillTime;
-      if (MustCountCooldownInDays(shopID, clockSetBackSeconds))
-        UserDataManager::SetShopRefillDays(shopID, TimeManager::RoundUpToDays(maxSeconds));
-      else
-        UserDataManager::SetShopRefillTime(shopID, newRefillTime);
-    });
+    const int remainingSeconds =
+        GetRemainingSecondsAndLimitEndTime(refillTime, maxCooldownSeconds, [&](int newRefillTime) {
+          const int clockSetBackSeconds = refillTime - newRefillTime;
+          if (MustCountCooldownInDays(shopID, clockSetBackSeconds))
+            UserDataManager::SetShopRefillDays(shopID, TimeManager::RoundUpToDays(maxCooldownSeconds));
+          else
+            UserDataManager::SetShopRefillTime(shopID, newRefillTime);
+        });
     Get(ShopRefill).TimerAdsRefill.Emit(shopID, remainingSeconds);
     if (remainingSeconds < 1) UserDataManager::RemoveShopRefillTime(shopID);
   }

@@ -27,7 +27,8 @@ CurrencyType BattleEntry::GetDefaultCurrency(StageType battleType, bool isSweep)
 int BattleEntry::GetPrice() const {
   const GameConfigManager& config = *GameConfigManager::Instance();
   if (currency == Free) return 0;
-  if (currency != Energy) return 1;  // a ticket or an advert
+  constexpr int oneTicketOrAdvert = 1;
+  if (currency != Energy) return oneTicketOrAdvert;
   return setup.stageType == StageType::Normal ? config.GameStartNeedEnergy : config.DungeonInfinityTowerEnergy;
 }
 
@@ -72,7 +73,7 @@ bool BattleEntry::Pay() const {
   return true;
 }
 
-bool CanPayEntry(StageType dungeon) {
+bool CanPayDungeonEntry(StageType dungeon) {
   const BattleSetup setup{.stageType = dungeon};
   const BattleEntry defaultEntry{.setup = setup};
   const BattleEntry ticketEntry{.setup = setup, .currency = UserResourceManager::GetDungeonCurrencyType(dungeon)};
@@ -82,5 +83,5 @@ bool CanPayEntry(StageType dungeon) {
 bool CanEnterTower() {
   constexpr StageType tower = StageType::Dungeon_InfinityTower;
   const int nextFloor = Player::GetDungeonLv(tower);
-  return Table_Dungeon::Instance()->IsOpenDungen(tower, nextFloor) && CanPayEntry(tower);
+  return Table_Dungeon::Instance()->IsOpenDungen(tower, nextFloor) && CanPayDungeonEntry(tower);
 }

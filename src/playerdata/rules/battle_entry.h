@@ -33,5 +33,6 @@ struct BattleEntry {
   bool Pay() const;
 };
 
-bool CanPayEntry(StageType dungeon);  // whether the player can pay in any way: with energy, a ticket or an advert
-bool CanEnterTower();                 // whether the tower has another floor, and the player can pay for it
+bool CanPayDungeonEntry(
+    StageType dungeon);  // whether the player can pay in any way: with energy, a ticket or an advert
+bool CanEnterTower();    // whether the tower has another floor, and the player can pay for it

@@ -9,14 +9,14 @@
 Chapters::State Chapters::GetState(int chapter) {
   const int currentChapter = UserDataManager::Chapter(), previousChapter = chapter - 1;
   const Table_InGameStage& table = *Table_InGameStage::Instance();
-  const bool exists = table.IsPlayableChapterLevel(chapter);
-  if (exists && chapter <= currentChapter) return State::Open;
-  if (exists) return previousChapter == currentChapter ? State::Next : State::Hidden;
+  const bool isPlayable = table.IsPlayableChapterLevel(chapter);
+  if (isPlayable && chapter <= currentChapter) return State::Open;
+  if (isPlayable) return previousChapter == currentChapter ? State::Next : State::Hidden;
   // If the player has cleared the last chapter, he sees a locked chapter after it. A later update will add this
   // chapter.
   const int lastStage = table.GetChapterMaxLevel(previousChapter);
-  const bool isPreviousCleared = lastStage > 0 && UserDataManager::IsClearStage(previousChapter, lastStage);
-  return isPreviousCleared ? State::Next : State::Hidden;
+  const bool isPreviousChapterCleared = lastStage > 0 && UserDataManager::IsClearStage(previousChapter, lastStage);
+  return isPreviousChapterCleared ? State::Next : State::Hidden;
 }
 
 int Chapters::GetNextStage(int chapter) {

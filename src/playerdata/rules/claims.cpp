@@ -22,24 +22,26 @@
 #include "tables/relic.h"
 
 namespace {
-UserAchievementData& Achievements() { return UserDataManager::UserAchievementData; }
-UserDailyQuestData& DailyQuests() { return UserDataManager::UserDailyQuestData; }
+UserAchievementData& PlayerAchievements() { return UserDataManager::UserAchievementData; }
+UserDailyQuestData& PlayerDailyQuests() { return UserDataManager::UserDailyQuestData; }
 
-const TableAchievementData* FindCurrentStep(QuestType achievementType, int no, UserEventType type) {
+const TableAchievementData* FindCurrentStepRow(QuestType achievementType, int achievementNo, UserEventType eventType) {
   return Table_Achievement::Instance()->GetTableAchievementData(
-      achievementType, no, type, Achievements().GetAchievementStep(achievementType, no, type));
+      achievementType, achievementNo, eventType,
+      PlayerAchievements().GetAchievementStep(achievementType, achievementNo, eventType));
 }
 
 // Returns the name of this achievement in the logs.
-std::string GetEventName(QuestType achievementType, int no, UserEventType type) {
+std::string GetAchievementEventName(QuestType achievementType, int achievementNo, UserEventType eventType) {
   switch (achievementType) {
-    case QuestType::Chapter: return fmt::format("R_CptL_{}_{}", no, Name(type));
-    case QuestType::Stage: return fmt::format("R_St_{}_{}", no, Name(type));
-    default: return "R_Achieve_" + Name(type);
+    case QuestType::Chapter: return fmt::format("R_CptL_{}_{}", achievementNo, Name(eventType));
+    case QuestType::Stage: return fmt::format("R_St_{}_{}", achievementNo, Name(eventType));
+    default: return "R_Achieve_" + Name(eventType);
   }
 }
 
-bool GrantAndShow(const Rewards& rewards, const std::string& eventName, Claims::ConfirmedCallback onConfirmed = {}) {
+bool GrantAndShowRewards(const Rewards& rewards, const std::string& eventName,
+                         Claims::ConfirmedCallback onConfirmed = {}) {
   UserResourceManager::SetRewardReceivedPopup(rewards, eventName, std::move(onConfirmed), alsoGrant);
   return true;
 }
@@ -47,23 +49,25 @@ bool GrantAndShow(const Rewards& rewards, const std::string& eventName, Claims::
 
 // ---- achievements ----
 
-bool Claims::CanClaimAchievement(QuestType achievementType, int no, UserEventType type) {
-  const TableAchievementData* row = FindCurrentStep(achievementType, no, type);
-  return row && Achievements().GetAchievementCount(achievementType, no, type) >= row->Goal;
+bool Claims::CanClaimAchievement(QuestType achievementType, int achievementNo, UserEventType eventType) {
+  const TableAchievementData* row = FindCurrentStepRow(achievementType, achievementNo, eventType);
+  return row && PlayerAchievements().GetAchievementCount(achievementType, achievementNo, eventType) >= row->Goal;
 }
 
-bool Claims::ClaimAchievement(QuestType achievementType, int no, UserEventType type) {
-  const TableAchievementData* row = FindCurrentStep(achievementType, no, type);
-  if (!row || !Achievements().ReceiveAchievementReward(achievementType, no, type, row->Goal)) return false;
-  if (achievementType == QuestType::Chapter) MakeReachedChapterRewardsClaimable(no);
-  return GrantAndShow(row->RewardDictionary, GetEventName(achievementType, no, type));
+bool Claims::ClaimAchievement(QuestType achievementType, int achievementNo, UserEventType eventType) {
+  const TableAchievementData* row = FindCurrentStepRow(achievementType, achievementNo, eventType);
+  if (!row || !PlayerAchievements().ReceiveAchievementReward(achievementType, achievementNo, eventType, row->Goal))
+    return false;
+  if (achievementType == QuestType::Chapter) MakeReachedChapterRewardsClaimable(achievementNo);
+  return GrantAndShowRewards(row->RewardDictionary, GetAchievementEventName(achievementType, achievementNo, eventType));
 }
 
-bool Claims::ClaimAllAchievements(QuestType achievementType, int no, ConfirmedCallback onConfirmed) {
+bool Claims::ClaimAllAchievements(QuestType achievementType, int achievementNo, ConfirmedCallback onConfirmed) {
   const RewardPopupBatch popupBatch(std::move(onConfirmed));  // shows all rewards in one popup at the end
   bool hasClaimed = false;
-  for (const UserEventType type : Table_Achievement::Instance()->GetAchievementCategoryList(achievementType, no))
-    while (ClaimAchievement(achievementType, no, type)) hasClaimed = true;
+  for (const UserEventType eventType :
+       Table_Achievement::Instance()->GetAchievementCategoryList(achievementType, achievementNo))
+    while (ClaimAchievement(achievementType, achievementNo, eventType)) hasClaimed = true;
   return hasClaimed;
 }
 
@@ -71,7 +75,8 @@ bool Claims::ClaimAllAchievements(QuestType achievementType, int no, ConfirmedCa
 
 float Claims::GetChapterProgress(int chapter) {
   const int stepCount = Table_Achievement::Instance()->GetAchievementCount(QuestType::Chapter, chapter);
-  return stepCount > 0 ? float(Achievements().GetAchievementCount(QuestType::Chapter, chapter)) / float(stepCount) : 0;
+  return stepCount > 0 ? float(PlayerAchievements().GetAchievementCount(QuestType::Chapter, chapter)) / float(stepCount)
+                       : 0;
 }
 
 void Claims::MakeReachedChapterRewardsClaimable(int chapter) {
@@ -79,51 +84,52 @@ void Claims::MakeReachedChapterRewardsClaimable(int chapter) {
   if (!rewards) return;
   const float progressPercent = GetChapterProgress(chapter) * 100;
   for (const auto& [step, row] : *rewards)
-    if (progressPercent >= row->Progress) Achievements().AddPendingChapterReward(chapter, step);
+    if (progressPercent >= row->Progress) PlayerAchievements().AddPendingChapterReward(chapter, step);
 }
 
 bool Claims::ClaimChapterReward(int chapter, int step, ConfirmedCallback onConfirmed) {
   const TableChapterRewardData* row = Table_Achievement::Instance()->GetChapterRewardData(chapter, step);
-  if (!row || !Achievements().IsPendingChapterReward(chapter, step) ||
-      !Achievements().AddReceivedChapterReward(chapter, step))
+  if (!row || !PlayerAchievements().IsPendingChapterReward(chapter, step) ||
+      !PlayerAchievements().AddReceivedChapterReward(chapter, step))
     return false;
-  return GrantAndShow(row->RewardDictionary, fmt::format("R_CptM_{}_{}", chapter, step), std::move(onConfirmed));
+  return GrantAndShowRewards(row->RewardDictionary, fmt::format("R_CptM_{}_{}", chapter, step), std::move(onConfirmed));
 }
 
 bool Claims::HasClaimableChapterReward(int chapter) {
-  return Achievements().IsPendingChapterReward(chapter) ||
-         Achievements().GetPendingRewardCount(QuestType::Chapter, chapter) > 0;
+  return PlayerAchievements().IsPendingChapterReward(chapter) ||
+         PlayerAchievements().GetPendingRewardCount(QuestType::Chapter, chapter) > 0;
 }
 
 // ---- daily rewards ----
 
 bool Claims::ClaimDailyQuest(int questID, Vec2 startPosition) {
   const TableDailyQuestData* row = Table_Quest::Instance()->GetTableDailyQuestData(questID);
-  if (!row || !DailyQuests().IsClearDailyQuest(questID) || !DailyQuests().AddClaimedDailyQuestPoint(questID))
+  if (!row || !PlayerDailyQuests().IsClearDailyQuest(questID) ||
+      !PlayerDailyQuests().AddClaimedDailyQuestPoint(questID))
     return false;
   UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType::DailyQuestPoint, row->RewardCount, startPosition);
-  DailyQuests().Save(atOnce);
+  PlayerDailyQuests().Save(atOnce);
   return true;
 }
 
 bool Claims::CanClaimDailyChest(int neededPoints) {
   return UserDataManager::UserResourceData.GetCurrency(CurrencyType::DailyQuestPoint) >= neededPoints &&
-         !DailyQuests().IsReceiveDailyQuestReward(neededPoints);
+         !PlayerDailyQuests().IsReceiveDailyQuestReward(neededPoints);
 }
 
 bool Claims::ClaimDailyChest(int neededPoints) {
   const auto& chests = Table_Quest::Instance()->DailyQuest_Reward;
   const auto chest = std::ranges::find(chests, neededPoints, &TableDailyQuestRewardData::PointCount);
   if (chest == chests.end() || !CanClaimDailyChest(neededPoints)) return false;
-  if (!DailyQuests().AddReceiveDailyQuestReward(neededPoints)) return false;
-  return GrantAndShow(chest->GetRewardDictionary(), fmt::format("R_DqT_{}", neededPoints));
+  if (!PlayerDailyQuests().AddReceiveDailyQuestReward(neededPoints)) return false;
+  return GrantAndShowRewards(chest->GetRewardDictionary(), fmt::format("R_DqT_{}", neededPoints));
 }
 
 bool Claims::ClaimAttendance(int day, ConfirmedCallback onConfirmed) {
   UserAttendanceData& attendance = UserDataManager::UserAttendanceData;
   const TableDailyAttendance* row = Table_Quest::Instance()->GetTableDailyAttendance(day);
   if (!row || day > attendance.AttendanceDay || !attendance.AddReceivedDay(day)) return false;
-  return GrantAndShow(row->RewardDictionary, fmt::format("R_Atten_{}", day), std::move(onConfirmed));
+  return GrantAndShowRewards(row->RewardDictionary, fmt::format("R_Atten_{}", day), std::move(onConfirmed));
 }
 
 // ---- mails ----
@@ -138,18 +144,18 @@ constexpr int maxItemCount = 1000, maxPackages = 100;
 
 // Whether this build knows the item.
 bool IsSupported(const MailRewardItemInfo& item) {
-  const auto hasName = [&item](const EnumNames& names) { return !names.FindName(item.RewardNo).empty(); };
+  const auto isRewardNoIn = [&item](const EnumNames& names) { return !names.FindName(item.RewardNo).empty(); };
   switch (item.RewardType) {
     case MailItemType::Currency:
       if (item.RewardNo == int(CurrencyType::ProfileFrame))
         return Table_Profile::Instance()->GetTableProfileFrameData(item.RewardAmount) != nullptr;
       if (item.RewardNo == int(CurrencyType::ProfileNameEffect))
         return Table_Profile::Instance()->GetTableProfileNameData(item.RewardAmount) != nullptr;
-      return hasName(NamesOf(CurrencyType()));
+      return isRewardNoIn(NamesOf(CurrencyType()));
     case MailItemType::Hero:
       return Table_Character::Instance()->GetCharacterData(CharacterType(item.RewardNo)) != nullptr;
     case MailItemType::Relic: return Table_Relic::Instance()->GetRelicData(item.RewardNo) != nullptr;
-    case MailItemType::ShopProduct: return hasName(NamesOf(InAppProduct()));
+    case MailItemType::ShopProduct: return isRewardNoIn(NamesOf(InAppProduct()));
     case MailItemType::Rift: return true;
     default: return false;
   }
@@ -201,12 +207,12 @@ RewardLists Claims::GetMailRewards(const std::vector<MailRewardItemInfo>& items)
     if (!CanGrantItem(item)) continue;
     if (item.RewardType == MailItemType::Currency) {
       const CurrencyType type{item.RewardNo};
-      std::vector<BigInteger>& entries = rewards[type];
-      const bool canAddUp = Function::HasAmount(type) && !entries.empty();
-      if (canAddUp)
-        entries.front() += item.RewardAmount;
+      std::vector<BigInteger>& amountsOrIDs = rewards[type];
+      const bool canAddAmounts = Function::HasAmount(type) && !amountsOrIDs.empty();
+      if (canAddAmounts)
+        amountsOrIDs.front() += item.RewardAmount;
       else
-        entries.push_back(item.RewardAmount);
+        amountsOrIDs.push_back(item.RewardAmount);
     } else if (item.RewardType == MailItemType::Hero || item.RewardType == MailItemType::Relic) {
       const auto type = item.RewardType == MailItemType::Hero ? CurrencyType::Hero : CurrencyType::Relic;
       const int count = std::min(item.RewardAmount, maxItemCount), heroOrRelicID = item.RewardNo;
@@ -216,7 +222,7 @@ RewardLists Claims::GetMailRewards(const std::vector<MailRewardItemInfo>& items)
   return rewards;
 }
 
-bool Claims::SupportsAll(const std::vector<MailRewardItemInfo>& items) {
+bool Claims::SupportsAllItems(const std::vector<MailRewardItemInfo>& items) {
   const auto unsupported = std::ranges::find_if_not(items, IsSupported);
   if (unsupported == items.end()) return true;
   LogWarning("The server has sent {} {}, which this version of the game doesn't support", Name(unsupported->RewardType),
@@ -242,15 +248,15 @@ bool Claims::ClaimMails(const std::vector<MailRewardInfoData>& mails, ConfirmedC
   return true;
 }
 
-bool Claims::ClaimServerReward(int index, const MailRewardItemInfo& item) {
+bool Claims::ClaimServerReward(int rewardIndex, const MailRewardItemInfo& item) {
   UserMailData& mailbox = UserDataManager::UserMailData;
-  if (mailbox.IsReceivedMail(MailRewardType::User, index)) return true;
-  if (!SupportsAll({item})) return false;
-  mailbox.AddReceivedRewardMail(MailRewardType::User, index);
+  if (mailbox.IsReceivedMail(MailRewardType::User, rewardIndex)) return true;
+  if (!SupportsAllItems({item})) return false;
+  mailbox.AddReceivedRewardMail(MailRewardType::User, rewardIndex);
   const bool isCheaterCommand =
       item.RewardType == MailItemType::ShopProduct && item.RewardNo == int(InAppProduct::None);
   if (isCheaterCommand) UserDataManager::SetIsCheater(item.RewardAmount);
-  const std::string eventName = fmt::format("Mail_1_{}", index);
+  const std::string eventName = fmt::format("Mail_1_{}", rewardIndex);
   const DelayedRewards delayedRewards = UserResourceManager::OnReward(GetMailRewards({item}), eventName);
   for (const auto& [type, id] : delayedRewards)  // adds the amounts at once, without flying icons
     UserDataManager::UserResourceData.RemoveDelayedCurrency(type, id);

@@ -15,11 +15,12 @@
 struct Claims {
   using ConfirmedCallback = std::function<void()>;
 
-  // ---- achievements: `achievementType` and `no` mean the same as in UserAchievementData ----
-  static bool CanClaimAchievement(QuestType achievementType, int no, UserEventType type);
-  static bool ClaimAchievement(QuestType achievementType, int no, UserEventType type);  // claims the present step
+  // ---- achievements: `achievementType` and `achievementNo` mean the same as in UserAchievementData ----
+  static bool CanClaimAchievement(QuestType achievementType, int achievementNo, UserEventType eventType);
+  // Claims the present step.
+  static bool ClaimAchievement(QuestType achievementType, int achievementNo, UserEventType eventType);
   // Claims all achievements of the group whose goals are reached. One popup shows all rewards.
-  static bool ClaimAllAchievements(QuestType achievementType, int no, ConfirmedCallback onConfirmed = {});
+  static bool ClaimAllAchievements(QuestType achievementType, int achievementNo, ConfirmedCallback onConfirmed = {});
 
   // ---- rewards for the progress of a chapter ----
   static float GetChapterProgress(int chapter);  // the share of achievement steps that are claimed, 0 to 1
@@ -42,7 +43,7 @@ struct Claims {
   // ---- mails and other rewards from a server ----
   // Whether this build knows all these items. If not, the items must stay on the server until the player updates the
   // game.
-  static bool SupportsAll(const std::vector<MailRewardItemInfo>& items);
+  static bool SupportsAllItems(const std::vector<MailRewardItemInfo>& items);
   static bool CanGrantItem(const MailRewardItemInfo& item);
   // Returns the rewards that the reward popup shows for these items.
   static RewardLists GetMailRewards(const std::vector<MailRewardItemInfo>& items);
@@ -50,5 +51,5 @@ struct Claims {
   // NorvaneServiceInfo::ReceiveRewardMail instead.
   static bool ClaimMails(const std::vector<MailRewardInfoData>& mails, ConfirmedCallback onConfirmed = {});
   // Grants an item that the server has sent without a mail. Returns false if this build doesn't know the item.
-  static bool ClaimServerReward(int index, const MailRewardItemInfo& item);
+  static bool ClaimServerReward(int rewardIndex, const MailRewardItemInfo& item);
 };

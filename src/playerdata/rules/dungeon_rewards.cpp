@@ -22,12 +22,13 @@ DungeonRewards::Amounts DungeonRewards::GetRewards(StageType dungeon, int level,
   const TableDungeonData* row = Table_Dungeon::Instance()->GetTableDungeonData(dungeon, level);
   if (!row) return rewards;
   for (const auto& [type, amount] : row->RewardCurrencyDictionary) {
-    int percent = 100;
-    const bool canHaveBonus = dungeon == StageType::Dungeon_Gold && type == CurrencyType::Gold;
-    if (canHaveBonus)
-      percent += Function::RoundToInt(RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Gold_Extra_Dungeon_Gold));
+    int rewardPercent = 100;
+    const bool canHaveGoldBonus = dungeon == StageType::Dungeon_Gold && type == CurrencyType::Gold;
+    if (canHaveGoldBonus)
+      rewardPercent +=
+          Function::RoundToInt(RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Gold_Extra_Dungeon_Gold));
     const CurrencyType grantedType = type == CurrencyType::HeroStone ? stoneType : type;
-    rewards[grantedType] += Function::MoneyFormatter::ScaleToBigInteger(amount, float(percent) / 100);
+    rewards[grantedType] += Function::MoneyFormatter::ScaleToBigInteger(amount, float(rewardPercent) / 100);
   }
   return rewards;
 }
@@ -45,7 +46,7 @@ bool DungeonRewards::Sweep(const BattleEntry& entry, std::function<void()> onCon
   return true;
 }
 
-bool DungeonRewards::BuyNextStone() {
+bool DungeonRewards::BuyNextFeaturedStone() {
   const LocalDungeonHeroStoneInfo& price = GameConfigManager::Instance()->HeroStoneInfo;
   UserResourceData& resources = UserDataManager::UserResourceData;
   if (!resources.UseCurrency(price.currencyType, price.currenyValue, "cungeon_heroStone")) return false;

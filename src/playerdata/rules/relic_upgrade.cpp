@@ -7,9 +7,9 @@
 #include "tables/relic.h"
 
 namespace {
-UserRelicData& Relics() { return UserDataManager::UserRelicData; }
-Tier TierOf(int key) {
-  const UserRelicInfo* relic = Relics().GetUserRelicInfo(key);
+UserRelicData& PlayerRelics() { return UserDataManager::UserRelicData; }
+Tier GetRelicTier(int relicKey) {
+  const UserRelicInfo* relic = PlayerRelics().GetUserRelicInfo(relicKey);
   return relic ? relic->Tier : Tier::Normal;
 }
 }  // namespace
@@ -17,44 +17,45 @@ Tier TierOf(int key) {
 // ---- upgrade ----
 
 bool RelicUpgradeSelection::CanSelect(int ingredientKey) const {
-  return Relics().IsUpgradeMaterial(upgradedRelicKey_, ingredientKey) && IsTierEnabled(TierOf(ingredientKey));
+  return PlayerRelics().IsUpgradeMaterial(upgradedRelicKey_, ingredientKey) &&
+         IsTierEnabled(GetRelicTier(ingredientKey));
 }
 
 std::vector<int> RelicUpgradeSelection::GetSelectableRelicKeys() const {
-  std::vector<int> keys = Relics().UserRelicInfoDictionary.Keys();
-  std::erase_if(keys, [this](int key) { return !CanSelect(key); });
-  return keys;
+  std::vector<int> relicKeys = PlayerRelics().UserRelicInfoDictionary.Keys();
+  std::erase_if(relicKeys, [this](int relicKey) { return !CanSelect(relicKey); });
+  return relicKeys;
 }
 
 bool RelicUpgradeSelection::IsSelectItem(int ingredientKey) const { return Contains(selectedKeys_, ingredientKey); }
 UserRelicInfo RelicUpgradeSelection::GetResult() const {
-  return Relics().GetUpgradedRelic(upgradedRelicKey_, selectedKeys_);
+  return PlayerRelics().GetUpgradedRelic(upgradedRelicKey_, selectedKeys_);
 }
 
-bool RelicUpgradeSelection::ReachesMaxLevel() const {
+bool RelicUpgradeSelection::WouldReachMaxLevel() const {
   const UserRelicInfo result = GetResult();
   return Table_Relic::Instance()->IsRelicMaxLevel(result.Tier, result.Lv);
 }
 
 bool RelicUpgradeSelection::CanUpgrade() const {
-  const UserRelicInfo* relic = Relics().GetUserRelicInfo(upgradedRelicKey_);
+  const UserRelicInfo* relic = PlayerRelics().GetUserRelicInfo(upgradedRelicKey_);
   return relic && !selectedKeys_.empty() && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv);
 }
 
 void RelicUpgradeSelection::SelectUpgradeItem(int ingredientKey) {
   const bool wasSelected = std::erase(selectedKeys_, ingredientKey) > 0;
-  if (!wasSelected && CanSelect(ingredientKey) && !ReachesMaxLevel()) selectedKeys_.push_back(ingredientKey);
+  if (!wasSelected && CanSelect(ingredientKey) && !WouldReachMaxLevel()) selectedKeys_.push_back(ingredientKey);
 }
 
 void RelicUpgradeSelection::SelectUntilMaxLevel() {
-  for (const int key : GetSelectableRelicKeys()) {
-    if (ReachesMaxLevel()) return;
-    if (!IsSelectItem(key)) selectedKeys_.push_back(key);
+  for (const int relicKey : GetSelectableRelicKeys()) {
+    if (WouldReachMaxLevel()) return;
+    if (!IsSelectItem(relicKey)) selectedKeys_.push_back(relicKey);
   }
 }
 
 void RelicUpgradeSelection::DeselectUnusableRelics() {
-  std::erase_if(selectedKeys_, [this](int key) { return !CanSelect(key); });
+  std::erase_if(selectedKeys_, [this](int relicKey) { return !CanSelect(relicKey); });
 }
 
 void RelicUpgradeSelection::ToggleTier(Tier tier) {
@@ -63,82 +64,85 @@ void RelicUpgradeSelection::ToggleTier(Tier tier) {
 }
 
 bool RelicUpgradeSelection::UpgradeRelic() {
-  return Relics().UpgradeRelic(upgradedRelicKey_, std::exchange(selectedKeys_, {}));
+  return PlayerRelics().UpgradeRelic(upgradedRelicKey_, std::exchange(selectedKeys_, {}));
 }
 
 // ---- evolution ----
 
 std::vector<int> RelicEvolution::GetSelectableRelicKeys() const {
-  std::vector<int> keys = Relics().UserRelicInfoDictionary.Keys();
-  std::erase_if(keys, [this](int key) { return !Relics().CanEvolveWith(relicKeyToEvolve_, key); });
-  std::ranges::stable_sort(keys, std::greater(), TierOf);
-  return keys;
+  std::vector<int> relicKeys = PlayerRelics().UserRelicInfoDictionary.Keys();
+  std::erase_if(relicKeys, [this](int relicKey) { return !PlayerRelics().CanEvolveWith(relicKeyToEvolve_, relicKey); });
+  std::ranges::stable_sort(relicKeys, std::greater(), GetRelicTier);
+  return relicKeys;
 }
 
 bool RelicEvolution::HasEnoughRelics() const {
   int availableWorth = 0;
-  for (const int key : GetSelectableRelicKeys()) availableWorth += GetEvolutionWorth(TierOf(key));
-  const int neededWorth = SlotCount * GetEvolutionWorth(TierOf(relicKeyToEvolve_));
+  for (const int relicKey : GetSelectableRelicKeys()) availableWorth += GetIngredientWorth(GetRelicTier(relicKey));
+  const int neededWorth = SlotCount * GetIngredientWorth(GetRelicTier(relicKeyToEvolve_));
   return availableWorth >= neededWorth;
 }
 
 std::vector<int> RelicEvolution::GetSelectedKeys() const {
-  std::vector<int> keys;
-  for (const std::vector<int>& slot : slots_) keys.insert(keys.end(), slot.begin(), slot.end());
-  return keys;
+  std::vector<int> relicKeys;
+  for (const std::vector<int>& keysInSlot : selectedKeysBySlot_)
+    relicKeys.insert(relicKeys.end(), keysInSlot.begin(), keysInSlot.end());
+  return relicKeys;
 }
 
 bool RelicEvolution::IsSelectItem(int ingredientKey) const { return Contains(GetSelectedKeys(), ingredientKey); }
 
 int RelicEvolution::GetMissingWorth() const {
-  int missingWorth = SlotCount * GetEvolutionWorth(TierOf(relicKeyToEvolve_));
-  for (const int key : GetSelectedKeys()) missingWorth -= GetEvolutionWorth(TierOf(key));
+  int missingWorth = SlotCount * GetIngredientWorth(GetRelicTier(relicKeyToEvolve_));
+  for (const int relicKey : GetSelectedKeys()) missingWorth -= GetIngredientWorth(GetRelicTier(relicKey));
   return missingWorth;
 }
-bool RelicEvolution::IsDim(Tier tier) const { return GetEvolutionWorth(tier) > GetMissingWorth(); }
+bool RelicEvolution::IsDim(Tier tier) const { return GetIngredientWorth(tier) > GetMissingWorth(); }
 bool RelicEvolution::GetEnableEvolve() const {
-  return Relics().GetUserRelicInfo(relicKeyToEvolve_) && GetMissingWorth() == 0;
+  return PlayerRelics().GetUserRelicInfo(relicKeyToEvolve_) && GetMissingWorth() == 0;
 }
 UserRelicInfo RelicEvolution::GetResult() const {
-  return Relics().GetEvolvedRelic(relicKeyToEvolve_, GetSelectedKeys());
+  return PlayerRelics().GetEvolvedRelic(relicKeyToEvolve_, GetSelectedKeys());
 }
 
 std::optional<UserRelicInfo> RelicEvolution::GetRelicInSlot(int slot) const {
-  const std::vector<int>& keysInSlot = slots_[size_t(slot)];
-  const Tier neededTier = TierOf(relicKeyToEvolve_);
+  const std::vector<int>& keysInSlot = selectedKeysBySlot_[size_t(slot)];
+  const Tier neededTier = GetRelicTier(relicKeyToEvolve_);
   int worth = 0;
   float totalExp = 0;
-  for (const int key : keysInSlot) {
-    const UserRelicInfo& relic = *Relics().GetUserRelicInfo(key);
-    worth += GetEvolutionWorth(relic.Tier);
+  for (const int relicKey : keysInSlot) {
+    const UserRelicInfo& relic = *PlayerRelics().GetUserRelicInfo(relicKey);
+    worth += GetIngredientWorth(relic.Tier);
     totalExp += relic.Exp;
   }
-  const bool isFull = worth >= GetEvolutionWorth(neededTier);
+  const bool isFull = worth >= GetIngredientWorth(neededTier);
   if (!isFull) return std::nullopt;
-  UserRelicInfo result = *Relics().GetUserRelicInfo(keysInSlot[0]);
+  UserRelicInfo result = *PlayerRelics().GetUserRelicInfo(keysInSlot[0]);
   if (IsSlotMerged(slot)) {
     float remainingExp;  // not needed here
     result.Tier = neededTier;
     result.Exp = totalExp;
-    result.Lv = Table_Relic::Instance()->GetRelicLevel(neededTier, 1, totalExp, remainingExp);
+    constexpr int startLevel = 1;
+    result.Lv = Table_Relic::Instance()->GetRelicLevel(neededTier, startLevel, totalExp, remainingExp);
   }
   return result;
 }
 
 void RelicEvolution::SelectEvolveItem(int ingredientKey) {
-  if (!Relics().CanEvolveWith(relicKeyToEvolve_, ingredientKey)) return;
+  if (!PlayerRelics().CanEvolveWith(relicKeyToEvolve_, ingredientKey)) return;
   if (IsSelectItem(ingredientKey)) {
-    for (std::vector<int>& slot : slots_) std::erase(slot, ingredientKey);
+    for (std::vector<int>& keysInSlot : selectedKeysBySlot_) std::erase(keysInSlot, ingredientKey);
     return ArrangeSelectedDictionary();
   }
-  const bool isLowerTier = TierOf(ingredientKey) < TierOf(relicKeyToEvolve_);
+  const bool isLowerTier = GetRelicTier(ingredientKey) < GetRelicTier(relicKeyToEvolve_);
   if (isLowerTier) return ArrangeSelectedDictionary(ingredientKey);
-  const auto emptySlot = std::ranges::find_if(slots_, [](const auto& slot) { return slot.empty(); });
-  if (emptySlot != slots_.end()) emptySlot->push_back(ingredientKey);
+  const auto emptySlot =
+      std::ranges::find_if(selectedKeysBySlot_, [](const auto& keysInSlot) { return keysInSlot.empty(); });
+  if (emptySlot != selectedKeysBySlot_.end()) emptySlot->push_back(ingredientKey);
 }
 
 void RelicEvolution::ClearSlot(int slot) {
-  slots_[size_t(slot)].clear();
+  selectedKeysBySlot_[size_t(slot)].clear();
   ArrangeSelectedDictionary();
 }
 
@@ -146,17 +150,19 @@ void RelicEvolution::ClearSlot(int slot) {
 void RelicEvolution::ArrangeSelectedDictionary(int addedKey) {
   std::vector<int> remainingKeys = GetSelectedKeys();
   if (addedKey) remainingKeys.push_back(addedKey);
-  std::erase_if(remainingKeys, [this](int key) { return !Relics().CanEvolveWith(relicKeyToEvolve_, key); });
-  std::ranges::stable_sort(remainingKeys, std::greater(), TierOf);
-  for (std::vector<int>& slot : slots_) {
-    slot.clear();
+  std::erase_if(remainingKeys,
+                [this](int relicKey) { return !PlayerRelics().CanEvolveWith(relicKeyToEvolve_, relicKey); });
+  std::ranges::stable_sort(remainingKeys, std::greater(), GetRelicTier);
+  for (std::vector<int>& keysInSlot : selectedKeysBySlot_) {
+    keysInSlot.clear();
     std::vector<int> keysForNextSlot;
-    int missingWorth = Relics().GetUserRelicInfo(relicKeyToEvolve_) ? GetEvolutionWorth(TierOf(relicKeyToEvolve_)) : 0;
-    for (const int key : remainingKeys) {
-      const int worth = GetEvolutionWorth(TierOf(key));
+    int missingWorth =
+        PlayerRelics().GetUserRelicInfo(relicKeyToEvolve_) ? GetIngredientWorth(GetRelicTier(relicKeyToEvolve_)) : 0;
+    for (const int relicKey : remainingKeys) {
+      const int worth = GetIngredientWorth(GetRelicTier(relicKey));
       const bool fits = worth <= missingWorth;
       if (fits) missingWorth -= worth;
-      (fits ? slot : keysForNextSlot).push_back(key);
+      (fits ? keysInSlot : keysForNextSlot).push_back(relicKey);
     }
     remainingKeys = std::move(keysForNextSlot);
   }
@@ -164,10 +170,10 @@ void RelicEvolution::ArrangeSelectedDictionary(int addedKey) {
 
 std::vector<UserRelicInfo> RelicEvolution::Evolve() {
   if (!GetEnableEvolve()) return {};
-  std::vector<UserRelicInfo> previousRelics{*Relics().GetUserRelicInfo(relicKeyToEvolve_)};
+  std::vector<UserRelicInfo> previousRelics{*PlayerRelics().GetUserRelicInfo(relicKeyToEvolve_)};
   for (int slot = 0; slot < SlotCount; ++slot) previousRelics.push_back(*GetRelicInSlot(slot));
   const std::vector<int> ingredientKeys = GetSelectedKeys();
-  slots_ = {};
-  const bool isEvolved = Relics().EvolveRelic(relicKeyToEvolve_, ingredientKeys);
+  selectedKeysBySlot_ = {};
+  const bool isEvolved = PlayerRelics().EvolveRelic(relicKeyToEvolve_, ingredientKeys);
   return isEvolved ? previousRelics : std::vector<UserRelicInfo>();
 }

@@ -2,7 +2,7 @@
 // ingredients. The two classes below store the selection. Their function GetResult returns how the relic would look
 // after the upgrade or evolution with the present selection.
 //
-//   RelicEvolution evolution(key);
+//   RelicEvolution evolution(relicKey);
 //   evolution.SelectEvolveItem(firstIngredient);
 //   evolution.SelectEvolveItem(secondIngredient);
 //   if (evolution.GetEnableEvolve()) evolution.Evolve();
@@ -17,7 +17,7 @@
 // The player's selection of ingredients for the upgrade of a relic.
 class RelicUpgradeSelection {
  public:
-  explicit RelicUpgradeSelection(int key = 0) : upgradedRelicKey_(key) {}
+  explicit RelicUpgradeSelection(int relicKey = 0) : upgradedRelicKey_(relicKey) {}
 
   // Returns the relics that the player can select. The oldest relic is first.
   std::vector<int> GetSelectableRelicKeys() const;
@@ -39,8 +39,8 @@ class RelicUpgradeSelection {
 
  private:
   bool CanSelect(int ingredientKey) const;
-  bool ReachesMaxLevel() const;  // whether the selected relics are enough for the highest level
-  int upgradedRelicKey_;         // the relic that the player wants to upgrade
+  bool WouldReachMaxLevel() const;  // whether the selected relics are enough for the highest level
+  int upgradedRelicKey_;            // the relic that the player wants to upgrade
   std::vector<int> selectedKeys_;
   EnumArray<Tier, bool> areTiersEnabled_{{true, true, false, false}};
 };
@@ -50,7 +50,7 @@ class RelicUpgradeSelection {
 class RelicEvolution {
  public:
   static constexpr int SlotCount = 2;
-  explicit RelicEvolution(int key = 0) : relicKeyToEvolve_(key) {}
+  explicit RelicEvolution(int relicKey = 0) : relicKeyToEvolve_(relicKey) {}
 
   std::vector<int> GetSelectableRelicKeys()
       const;                     // returns the relics that the player can select. The highest tier is first
@@ -62,7 +62,8 @@ class RelicEvolution {
   // Returns the relic in a slot. Several relics of lower tiers count as one merged relic. Returns std::nullopt if the
   // slot isn't full.
   std::optional<UserRelicInfo> GetRelicInSlot(int slot) const;
-  bool IsSlotMerged(int slot) const { return slots_[size_t(slot)].size() > 1; }  // whether it contains several relics
+  // Whether the slot contains several relics.
+  bool IsSlotMerged(int slot) const { return selectedKeysBySlot_[size_t(slot)].size() > 1; }
 
   // Selects or deselects a relic. May deselect relics of lower tiers to make space.
   void SelectEvolveItem(int ingredientKey);
@@ -76,8 +77,8 @@ class RelicEvolution {
 
  private:
   std::vector<int> GetSelectedKeys() const;
-  int GetMissingWorth() const;  // returns the worth that both slots still need: see GetEvolutionWorth
+  int GetMissingWorth() const;  // returns the worth that both slots still need: see GetIngredientWorth
   void ArrangeSelectedDictionary(int addedKey = 0);
   int relicKeyToEvolve_;  // the relic that the player wants to evolve
-  std::array<std::vector<int>, SlotCount> slots_;
+  std::array<std::vector<int>, SlotCount> selectedKeysBySlot_;
 };

@@ -21,28 +21,28 @@
 namespace {
 using enum CurrencyType;
 
-UserResourceData& Resources() { return UserDataManager::UserResourceData; }
+UserResourceData& PlayerResources() { return UserDataManager::UserResourceData; }
 
-void RemoveAnyCurrency(CurrencyType type, int amount) {
-  if (Function::IsPermanent(type)) return Resources().ResetCurrency(type);
+void RemoveCurrencyOrRiftStone(CurrencyType type, int amount) {
+  if (Function::IsPermanent(type)) return PlayerResources().ResetCurrency(type);
   const int stoneLevel = amount;
   if (type == RiftStone) return UserDataManager::UserRiftData.RemoveRiftStone(stoneLevel);
   if (type == RiftPoint) return UserDataManager::UserRiftData.RemoveRiftPoint(amount);
-  const BigInteger balanceBefore = Resources().GetRealCurrency(type);
-  Resources().RemoveCurrency(type, amount);
-  Hooks::Get().SendResLog(type, "M_Remove", balanceBefore, Resources().GetRealCurrency(type));
+  const BigInteger balanceBefore = PlayerResources().GetRealCurrency(type);
+  PlayerResources().RemoveCurrency(type, amount);
+  Hooks::Get().SendResLog(type, "M_Remove", balanceBefore, PlayerResources().GetRealCurrency(type));
 }
 
 // Removes a pass, and the rewards that the player has claimed with it.
 void RevokePass(const RewardTrack& track) {
   for (int step = track.GetFirstStep(); step <= track.GetLastStep() && track.IsReached(step); ++step)
     for (const int rewardNo : {1, 2}) {
-      constexpr bool withPass = true;
-      const RewardTrack::TrackReward reward = track.GetTrackReward(step, rewardNo, withPass);
+      constexpr bool isPassReward = true;
+      const RewardTrack::TrackReward reward = track.GetTrackReward(step, rewardNo, isPassReward);
       const bool isClaimed = reward.type != None && track.IsClaimed(step, rewardNo);
-      if (isClaimed) Resources().RemoveCurrency(reward.type, reward.amount);
+      if (isClaimed) PlayerResources().RemoveCurrency(reward.type, reward.amount);
     }
-  Resources().ResetCurrency(track.GetPassType());
+  PlayerResources().ResetCurrency(track.GetPassType());
   if (track.GetPassType() == LevelUpPass01)
     UserDataManager::UserShopData.ResetLevelPassReceivedReward();
   else
@@ -51,19 +51,19 @@ void RevokePass(const RewardTrack& track) {
 }
 
 void RemovePackageContents(const TableShopPackageData& package, int packageCount) {
-  for (const auto& [type, entries] : GetPackageRewards(package)) switch (type) {
+  for (const auto& [type, amountsOrIDs] : GetPackageRewards(package)) switch (type) {
       case Hero: {  // each entry is one card of the same hero
-        const CharacterType hero{entries.front().ToInt()};
-        const BigInteger cardCount = BigInteger(int(entries.size())) * packageCount;
+        const CharacterType hero{amountsOrIDs.front().ToInt()};
+        const BigInteger cardCount = BigInteger(int(amountsOrIDs.size())) * packageCount;
         UserDataManager::UserHeroData.RemoveHeroCard(hero, cardCount.ToInt());
         break;
       }
       case RemoveAds:
-      case InGameSpeedX3: Resources().ResetCurrency(type); break;
+      case InGameSpeedX3: PlayerResources().ResetCurrency(type); break;
       case LevelUpPass01: RevokePass(RewardTrack::OfLevels()); break;
       case InfinityTowerPass01: RevokePass(RewardTrack::OfTower()); break;
       default:
-        for (const BigInteger& amount : entries) Resources().RemoveCurrency(type, amount * packageCount);
+        for (const BigInteger& amount : amountsOrIDs) PlayerResources().RemoveCurrency(type, amount * packageCount);
     }
 }
 
@@ -88,7 +88,7 @@ void RemovePackages(InAppProduct product, int count) {
 
 bool Removal::Execute(const MailRemoveInfo& command) {
   if (command.ItemType < MailItemType::Currency || command.ItemType > MailItemType::ShopProduct) return false;
-  if (!Claims::SupportsAll({{command.ItemType, command.ItemNo, command.Amount}})) return false;
+  if (!Claims::SupportsAllItems({{command.ItemType, command.ItemNo, command.Amount}})) return false;
   UserMailData& mailbox = UserDataManager::UserMailData;
   const bool wasExecutedBefore = !AddIfMissing(mailbox.DoneOrderList, command.Index);
   if (wasExecutedBefore) return true;
@@ -97,7 +97,7 @@ bool Removal::Execute(const MailRemoveInfo& command) {
       command.ItemType == MailItemType::Currency && Function::IsPermanent(CurrencyType(command.ItemNo));
   if (command.Amount < 1 && !isPermanent) return true;
   switch (command.ItemType) {
-    case MailItemType::Currency: RemoveAnyCurrency(CurrencyType(command.ItemNo), command.Amount); break;
+    case MailItemType::Currency: RemoveCurrencyOrRiftStone(CurrencyType(command.ItemNo), command.Amount); break;
     case MailItemType::Hero:
       UserDataManager::UserHeroData.RemoveHeroCard(CharacterType(command.ItemNo), command.Amount);
       break;

@@ -12,12 +12,12 @@
 #include "tables/progress.h"
 
 namespace {
-constexpr bool passRewards = true;  // for the parameter `withPass` of GetTrackReward
+constexpr bool passRewards = true;  // for the parameter `isPassReward` of GetTrackReward
 
 template <class Row>
-RewardTrack::TrackReward GetRewardInRow(const Row* row, int rewardNo, bool withPass) {
+RewardTrack::TrackReward GetRewardInRow(const Row* row, int rewardNo, bool isPassReward) {
   if (!row || rewardNo < 1 || rewardNo > 2) return {};
-  return {row->GetRewardType(rewardNo, withPass), row->GetRewardAmount(rewardNo, withPass)};
+  return {row->GetRewardType(rewardNo, isPassReward), row->GetRewardAmount(rewardNo, isPassReward)};
 }
 
 class LevelTrack : public RewardTrack {
@@ -31,8 +31,8 @@ class LevelTrack : public RewardTrack {
     const TableLevelData* row = Table_Level::Instance()->GetTableLevelData(GetCurrentStep());
     return row && row->Exp > 0 ? std::min(UserDataManager::Exp() / float(row->Exp), 1.f) : 0;
   }
-  TrackReward GetTrackReward(int step, int rewardNo, bool withPass) const override {
-    return GetRewardInRow(Table_Level::Instance()->GetTableLevelRewardData(step), rewardNo, withPass);
+  TrackReward GetTrackReward(int step, int rewardNo, bool isPassReward) const override {
+    return GetRewardInRow(Table_Level::Instance()->GetTableLevelRewardData(step), rewardNo, isPassReward);
   }
   bool IsClaimed(int step, int rewardNo) const override {
     return UserDataManager::UserShopData.IsLevelPassReceivedReward(step, rewardNo);
@@ -54,8 +54,8 @@ class TowerTrack : public RewardTrack {
   int GetLastStep() const override { return Table_Dungeon::Instance()->DungeonTowerMaxLevel; }
   int GetCurrentStep() const override { return UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower); }
   bool IsReached(int step) const override { return step < GetCurrentStep(); }
-  TrackReward GetTrackReward(int step, int rewardNo, bool withPass) const override {
-    return GetRewardInRow(Table_Dungeon::Instance()->GetTowerRewardData(step), rewardNo, withPass);
+  TrackReward GetTrackReward(int step, int rewardNo, bool isPassReward) const override {
+    return GetRewardInRow(Table_Dungeon::Instance()->GetTowerRewardData(step), rewardNo, isPassReward);
   }
   bool IsClaimed(int step, int rewardNo) const override {
     return UserDataManager::UserInfinityData.IsReceivedPassReward(step, rewardNo);

@@ -26,9 +26,9 @@ class RewardTrack {
     CurrencyType type = CurrencyType::None;
     BigInteger amount;
   };
-  // Returns a pass reward if `withPass` is true, otherwise a free reward. `rewardNo` is 1 or 2. If there is no such
+  // Returns a pass reward if `isPassReward` is true, otherwise a free reward. `rewardNo` is 1 or 2. If there is no such
   // reward, its type is None.
-  virtual TrackReward GetTrackReward(int step, int rewardNo, bool withPass) const = 0;
+  virtual TrackReward GetTrackReward(int step, int rewardNo, bool isPassReward) const = 0;
   virtual bool IsClaimed(int step, int rewardNo) const = 0;
 
   bool HasPass() const;

@@ -10,14 +10,15 @@
 #include "tables/language.h"
 
 namespace {
-void SendRewardMail(const RewardLists& rewards, int weekNo, int rank) {
+void SendRiftRewardMail(const RewardLists& rewards, int weekNo, int rank) {
   LocalMailRewardInfo mail{
       .Title = Translate("Mail_Title_RiftReward_01"),
       .Desc = FormatText(Translate("Mail_Desc_RiftReward_01"), Translate("Title_Dungeon_Rift"), weekNo, rank)};
-  for (const auto& [type, entries] : rewards)
-    for (const BigInteger& entry : entries)
-      mail.RewardList.push_back({.RewardNo = int(type), .RewardAmount = entry.ToInt()});
-  const int localEndTime = TimeManager::GetCurrentTime(false) + 14 * TimeManager::Day;
+  for (const auto& [type, amountsOrIDs] : rewards)
+    for (const BigInteger& amountOrID : amountsOrIDs)
+      mail.RewardList.push_back({.RewardNo = int(type), .RewardAmount = amountOrID.ToInt()});
+  constexpr int mailLifetimeDays = 14;
+  const int localEndTime = TimeManager::GetCurrentTime(false) + mailLifetimeDays * TimeManager::Day;
   UserDataManager::UserMailData.AddLocalRewardInfo(mail, localEndTime);
 }
 }  // namespace
@@ -29,7 +30,7 @@ RiftResult RiftResult::Claim(int weekNo, int rank, const BigInteger& score, int 
   result.rewards = UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Rift);
   if (const TableDungeonData_RiftRankReward* rankReward = Table_Dungeon::Instance()->GetRiftRankReward(rank)) {
     for (const auto& [type, amount] : rankReward->RewardDictionary) result.rewards[type].push_back(amount);
-    if (isSentByMail) SendRewardMail(result.rewards, weekNo, rank);
+    if (isSentByMail) SendRiftRewardMail(result.rewards, weekNo, rank);
   }
   if (!isSentByMail)
     result.delayedRewards = UserResourceManager::OnReward(result.rewards, "R_Rift_" + std::to_string(weekNo));

@@ -6,8 +6,8 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/character.h"
 
-Rewards ConvertSpareCards() {
-  Rewards soulStones;
+Rewards ConvertSpareCardsToSoulStones() {
+  Rewards soulStoneCounts;
   UserHeroData& heroes = UserDataManager::UserHeroData;
   for (const CharacterType hero : heroes.HeroCardAwakeDictionary.Keys()) {
     const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
@@ -15,8 +15,9 @@ Rewards ConvertSpareCards() {
     const CurrencyType soulStone = row ? Function::GetHeroPice(row->Tier) : CurrencyType::None;
     if (spareCardCount < 1 || soulStone == CurrencyType::None) continue;
     heroes.RemoveHeroCard(hero, spareCardCount);
-    soulStones[soulStone] += spareCardCount;
+    soulStoneCounts[soulStone] += spareCardCount;
   }
-  for (const auto& [soulStone, count] : soulStones) UserDataManager::UserResourceData.AddCurrency(soulStone, count);
-  return soulStones;
+  for (const auto& [soulStone, count] : soulStoneCounts)
+    UserDataManager::UserResourceData.AddCurrency(soulStone, count);
+  return soulStoneCounts;
 }

@@ -3,4 +3,4 @@
 
 #include "tables/table.h"
 
-Rewards ConvertSpareCards();  // returns the soul stones that the player gets
+Rewards ConvertSpareCardsToSoulStones();  // returns the soul stones that the player gets

@@ -41,8 +41,8 @@ std::vector<IngredientDrop> GetIngredientDrops(int chapter, int stage) {
   std::vector<CurrencyType> checkedIngredients{None};
   for (const auto& [no, monster] : *monsters) {
     const CurrencyType ingredient = monster->DropItemID01;
-    const bool isNew = AddIfMissing(checkedIngredients, ingredient);
-    const int count = isNew ? dropTable->GetDropCount(ingredient) : 0;
+    const bool isFirstDropOfType = AddIfMissing(checkedIngredients, ingredient);
+    const int count = isFirstDropOfType ? dropTable->GetDropCount(ingredient) : 0;
     if (count > 0) ingredientDrops.push_back({ingredient, count});
   }
   return ingredientDrops;
@@ -57,7 +57,7 @@ BigInteger GetMinStageGold(int chapter, int stage, bool hasWaves) {
 }
 
 // Returns the rift stones that the bosses of a stage can drop, or null if there are none.
-const InGameStageRiftStoneDropInfoData* FindRiftStoneDrops(int chapter, int stage) {
+const InGameStageRiftStoneDropInfoData* FindRiftStoneDropRow(int chapter, int stage) {
   const auto* row = Table_InGameStage::Instance()->GetStageRiftStoneDropInfoData(chapter, stage);
   const bool isRiftOpen = row && Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
   return isRiftOpen && row->GetRiftStoneLevel() > 0 ? row : nullptr;
@@ -68,16 +68,16 @@ BigInteger StageRewards::GetMinTreasureGold(const BigInteger& battleGold) {
   return ScaleToBigInteger(battleGold, GameConfigManager::Instance()->GoldRatioRange.x);
 }
 
-BigInteger StageRewards::GetJarCrystals(const InGameStageInfoData& row) {
+BigInteger StageRewards::GetCrystalsForJar(const InGameStageInfoData& stageRow) {
   const bool isFilling = UserDataManager::UserShopData.ActiveCrystalJarState == UserShopData::jarIsFilling;
   const bool isUnlocked = UserDataManager::Level() >= GameConfigManager::Instance()->CrystalJarOpenLevel;
-  return isFilling && isUnlocked ? row.CrystalJar : 0;
+  return isFilling && isUnlocked ? stageRow.CrystalJar : 0;
 }
 
 int StageRewards::GetBestWallHealthPercent(int chapter, int stage) {
   const int stageLevel = Function::GetStageLevel(chapter, stage);
   UserAchievementData& achievements = UserDataManager::UserAchievementData;
-  const auto isClaimed = [&](UserEventType type) {
+  const auto isRewardClaimed = [&](UserEventType type) {
     const int currentStep = achievements.GetAchievementStep(QuestType::Stage, stageLevel, type);
     return currentStep > 1;
   };
@@ -85,9 +85,9 @@ int StageRewards::GetBestWallHealthPercent(int chapter, int stage) {
       achievements.GetAchievementCount(QuestType::Stage, stageLevel, UserEventType::RemainHP100).ToInt();
   // The game lowers the stored percentage when the player claims an achievement. But a claimed achievement proves that
   // he has reached its percentage.
-  const int claimedPercent = isClaimed(UserEventType::RemainHP100)  ? 100
-                             : isClaimed(UserEventType::RemainHP50) ? 50
-                                                                    : 0;
+  const int claimedPercent = isRewardClaimed(UserEventType::RemainHP100)  ? 100
+                             : isRewardClaimed(UserEventType::RemainHP50) ? 50
+                                                                          : 0;
   return std::clamp(bestPercent, claimedPercent, 100);
 }
 
@@ -103,19 +103,19 @@ std::vector<StageRewards::PreviewItem> StageRewards::GetPreview(int chapter, int
         {HeroStone_Unknown, row->S_Min, row->S_Min.ToString() + (row->S_Min != row->S_Max ? "+" : "")});
 
   const bool hasWaves = row->SpawnInfoIndex != 0;
-  OrderedMap<CurrencyType, BigInteger> sums;
+  OrderedMap<CurrencyType, BigInteger> totalAmounts;
   if (hasWaves) {
-    sums[row->Goblin_Type] += row->G_Min * 2;
-    sums[row->LastBoss_Type] += row->LB_Min;
+    totalAmounts[row->Goblin_Type] += row->G_Min * 2;
+    totalAmounts[row->LastBoss_Type] += row->LB_Min;
   }
-  sums[row->MidBoss_Type] += row->MB_Min;
-  sums[Gold] += GetMinStageGold(chapter, stage, hasWaves);
-  for (const auto& [type, amount] : sums)
+  totalAmounts[row->MidBoss_Type] += row->MB_Min;
+  totalAmounts[Gold] += GetMinStageGold(chapter, stage, hasWaves);
+  for (const auto& [type, amount] : totalAmounts)
     if (type != None && amount > 0) previewItems.push_back({type, amount, ""});
 
   const bool bossHasStones =
       (row->MidBoss_RSMin > 0 && row->MidBoss_RSMax > 0) || (row->LastBoss_RSMin > 0 && row->LastBoss_RSMax > 0);
-  if (bossHasStones && FindRiftStoneDrops(chapter, stage)) previewItems.push_back({RiftStone, 1, "?"});
+  if (bossHasStones && FindRiftStoneDropRow(chapter, stage)) previewItems.push_back({RiftStone, 1, "?"});
   return previewItems;
 }
 
@@ -123,31 +123,31 @@ RewardLists StageRewards::RollSweepRewards(int chapter, int stage) {
   const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter, stage);
   if (!row) return {};
   RewardLists rewards;
-  const auto add = [&](CurrencyType type, const BigInteger& amount) {
+  const auto addReward = [&](CurrencyType type, const BigInteger& amount) {
     if (type == None || amount <= 0) return;
-    std::vector<BigInteger>& entries = rewards[type];
-    if (entries.empty()) entries.emplace_back();
-    entries.front() += amount;
+    std::vector<BigInteger>& amounts = rewards[type];
+    if (amounts.empty()) amounts.emplace_back();
+    amounts.front() += amount;
   };
   const UserResourceData& resources = UserDataManager::UserResourceData;
 
-  add(Exp, row->Exp);
-  add(CrystalJar, GetJarCrystals(*row));
+  addReward(Exp, row->Exp);
+  addReward(CrystalJar, GetCrystalsForJar(*row));
 
   const float ingredientFactor = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Monster_Ingd) / 100 + 1;
   for (const auto& [ingredient, count] : GetIngredientDrops(chapter, stage)) {
-    add(ingredient, int(float(count) * ingredientFactor));
+    addReward(ingredient, int(float(count) * ingredientFactor));
     const TableFoodData* dish = Table_Food::Instance()->GetFoodData_Ingredient(ingredient);
     if (!dish) continue;
     const bool hasRecipe = resources.GetInGameRewardCurrency(dish->FoodID) > 0 ||
                            resources.GetCurrency(dish->FoodID) > 0 || rewards.contains(dish->FoodID);
-    if (!hasRecipe) add(dish->FoodID, 1);
+    if (!hasRecipe) addReward(dish->FoodID, 1);
   }
 
   constexpr std::array stones{HeroStone_Normal, HeroStone_Electric, HeroStone_Grass, HeroStone_Fire, HeroStone_Water};
-  for (int i = 0; i < row->S_Min.ToInt(); ++i) add(GetRandom().Pick(stones), 1);
+  for (int i = 0; i < row->S_Min.ToInt(); ++i) addReward(GetRandom().Pick(stones), 1);
 
-  if (const auto* riftStones = FindRiftStoneDrops(chapter, stage)) {
+  if (const auto* riftStones = FindRiftStoneDropRow(chapter, stage)) {
     for (const bool isDropped : {row->DropMidBossRiftStone(), row->DropLastBossRiftStone()})
       if (const int level = isDropped ? riftStones->GetRiftStoneLevel() : 0; level > 0)
         rewards[RiftStone].push_back(level);
@@ -155,11 +155,11 @@ RewardLists StageRewards::RollSweepRewards(int chapter, int stage) {
 
   const bool hasWaves = row->SpawnInfoIndex != 0;
   if (hasWaves) {
-    add(row->Goblin_Type, row->G_Min * 2);
-    add(row->MidBoss_Type, row->MB_Min * 2);
-    add(row->LastBoss_Type, row->LB_Min * 2);
+    addReward(row->Goblin_Type, row->G_Min * 2);
+    addReward(row->MidBoss_Type, row->MB_Min * 2);
+    addReward(row->LastBoss_Type, row->LB_Min * 2);
   }
-  add(Gold, GetMinStageGold(chapter, stage, hasWaves));
+  addReward(Gold, GetMinStageGold(chapter, stage, hasWaves));
   return rewards;
 }
 

@@ -24,7 +24,7 @@ struct StageRewards {
   // Returns the minimum gold in a treasure. `battleGold` is the amount from the table.
   static BigInteger GetMinTreasureGold(const BigInteger& battleGold);
   // Returns how many crystals a stage adds to the crystal jar.
-  static BigInteger GetJarCrystals(const InGameStageInfoData& row);
+  static BigInteger GetCrystalsForJar(const InGameStageInfoData& stageRow);
 
   static RewardLists RollSweepRewards(int chapter,
                                       int stage);  // returns random rewards for a sweep, but doesn't grant them

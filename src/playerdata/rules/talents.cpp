@@ -23,11 +23,11 @@ TalentUpgradeResult UpgradeTalent(TalentUpgradeType type) {
   if (!isPaid) return {};
 
   TalentUpgradeResult result{.isUpgraded = true};
-  const int previousMilestones = CountReachedTalentMilestones();
+  const int previousMilestoneCount = CountReachedTalentMilestones();
   UserDataManager::AddTalentLv(type, 1);
-  const bool isMilestoneReached = CountReachedTalentMilestones() > previousMilestones;
+  const bool isMilestoneReached = CountReachedTalentMilestones() > previousMilestoneCount;
   if (isMilestoneReached) {
-    result.milestone = previousMilestones + 1;
+    result.milestone = previousMilestoneCount + 1;
     result.eventName = fmt::format("R_TalentLv_{}", result.milestone);
     if (const TableTalentRewardData* reward = Table_Talent::Instance()->GetTalentRewardData(result.milestone))
       for (const auto& [currency, amount] : reward->RewardDictionary) result.rewards[currency].push_back(amount);
@@ -43,12 +43,12 @@ TalentUpgradeResult UpgradeTalent(TalentUpgradeType type) {
 int CountReachedTalentMilestones() { return UserDataManager::GetTalentMaxLv_OnlyTalent() / levelsPerMilestone - 1; }
 
 float GetTalentMilestoneProgress() {
-  const int reachedMilestones = CountReachedTalentMilestones();
-  const bool hasNextMilestone = Table_Talent::Instance()->GetTalentRewardData(reachedMilestones + 1);
+  const int reachedMilestoneCount = CountReachedTalentMilestones();
+  const bool hasNextMilestone = Table_Talent::Instance()->GetTalentRewardData(reachedMilestoneCount + 1);
   if (!hasNextMilestone) return 1;
   const int levelSumPerMilestone =
       int(std::size(talents)) * levelsPerMilestone;  // of all talents, from milestone to milestone
   int levelSum = 0;
   for (const TalentUpgradeType type : talents) levelSum += UserDataManager::GetTalentLv(type);
-  return float(levelSum - reachedMilestones * levelSumPerMilestone) / float(levelSumPerMilestone);
+  return float(levelSum - reachedMilestoneCount * levelSumPerMilestone) / float(levelSumPerMilestone);
 }

@@ -18,7 +18,7 @@
 //   UserData            AdsRemove is true; Level is above the last level of the tables
 //   UserTimeData        IsUtc is false; LastTouchTime is 0; BegunDays is empty (converted by BeginDay)
 //   UserTutorialData    stage 1-1 is cleared, but Tutorial_FirstStage_Direct is missing
-//   UserHeroData        there are levels, but no awakenings; ConvertHero is 0 (then ConvertSpareCards)
+//   UserHeroData        there are levels, but no awakenings; ConvertHero is 0 (then ConvertSpareCardsToSoulStones)
 //   UserRelicData       RelicLevelDictionary has entries
 //   UserRestaurantData  IngredientDictionary has entries; chapter 3 has dishes Food_2001 to 2008; LastManageTime is
 //                       missing; LastManageZone is missing (then the time zone of the device is used)
@@ -47,8 +47,8 @@ struct SaveData {
 
  private:
   friend class UserDataManager;
-  friend bool ReadPart(const SaveInfo& info, SaveData* part, std::string json);
-  friend std::string WritePart(const SaveInfo& info);
+  friend bool ReadPart(const SaveInfo& partInfo, SaveData* part, std::string json);
+  friend std::string WritePart(const SaveInfo& partInfo);
   bool needsSave_ = false, needsBackup_ = false;  // whether the part has changes that its entry or its backup lacks
   std::string jsonOfNewerBuild_;  // the JSON of the part, if it contains data that this build doesn't know
 };

@@ -36,12 +36,12 @@ struct KeyFile {
 };
 
 // Returns the new name of an unreadable entry: "name.kept", "name.kept-2", "name.kept-3" and so on.
-std::string UnreadableEntryName(const std::string& entryName, int number) {
+std::string GetUnreadableEntryName(const std::string& entryName, int number) {
   return entryName + ".kept" + (number > 1 ? fmt::format("-{}", number) : "");
 }
 int CountUnreadableEntries(const std::string& entryName) {
   int count = 0;
-  while (Store::Get().Has(UnreadableEntryName(entryName, count + 1))) ++count;
+  while (Store::Get().Has(GetUnreadableEntryName(entryName, count + 1))) ++count;
   return count;
 }
 }  // namespace
@@ -53,23 +53,24 @@ int CountUnreadableEntries(const std::string& entryName) {
 namespace {
 using Kind = DataType::Kind;
 
-const DataType::Field* FindField(const DataType& record, std::string_view name) {
-  const auto found = std::ranges::find_if(
-      record.fields, [name](const DataType::Field& field) { return IsEqualIgnoringCase(field.name, name); });
-  return found == record.fields.end() ? nullptr : &*found;
+const DataType::Field* FindField(const DataType& recordType, std::string_view fieldName) {
+  const auto found = std::ranges::find_if(recordType.fields, [fieldName](const DataType::Field& field) {
+    return IsEqualIgnoringCase(field.name, fieldName);
+  });
+  return found == recordType.fields.end() ? nullptr : &*found;
 }
 
 // Whether this build knows the field `name` of a record, or the key `name` of a map.
-bool IsKnownMember(const DataType& type, std::string_view name) {
-  if (type.kind == Kind::Record) return FindField(type, name);
+bool IsKnownMember(const DataType& type, std::string_view memberName) {
+  if (type.kind == Kind::Record) return FindField(type, memberName);
   const bool hasEnumKeys = type.key().kind == Kind::Enum;
   if (!hasEnumKeys) return true;
-  const bool isNumber = name.find_first_not_of("-0123456789") == std::string_view::npos;
-  return isNumber || type.key().names->FindValue(name);
+  const bool isNumber = memberName.find_first_not_of("-0123456789") == std::string_view::npos;
+  return isNumber || type.key().names->FindValue(memberName);
 }
 
 // Returns the type of `member` if the member is a map, otherwise null.
-const DataType* FindMemberTypeIfMap(const DataType& parentType, const DataNode& member) {
+const DataType* FindMapTypeOfMember(const DataType& parentType, const DataNode& member) {
   const DataType* memberType = nullptr;
   if (parentType.kind == Kind::Map) memberType = &parentType.element();
   if (parentType.kind == Kind::Record)
@@ -82,13 +83,13 @@ const DataType* FindMemberTypeIfMap(const DataType& parentType, const DataNode& 
 bool AreAllMembersKnown(const DataType& type, const DataNode& node) {
   for (const DataNode& member : node) {
     if (!IsKnownMember(type, member.key)) return false;
-    const DataType* mapType = FindMemberTypeIfMap(type, member);
+    const DataType* mapType = FindMapTypeOfMember(type, member);
     if (mapType && !AreAllMembersKnown(*mapType, member)) return false;
   }
   return true;
 }
 
-void WriteCopy(const DataNode& node, DataWriter& writer) {
+void WriteNode(const DataNode& node, DataWriter& writer) {
   switch (node.kind) {
     case DataNode::Kind::Null: return writer.RawJson("null");
     case DataNode::Kind::False: return writer.Bool(false);
@@ -97,52 +98,52 @@ void WriteCopy(const DataNode& node, DataWriter& writer) {
     case DataNode::Kind::Text: return writer.Text(node.text);
     case DataNode::Kind::List:
       writer.BeginList();
-      for (const DataNode& element : node) WriteCopy(element, writer);
+      for (const DataNode& element : node) WriteNode(element, writer);
       return writer.EndList();
     case DataNode::Kind::Map:
       writer.BeginMap();
-      for (const DataNode& member : node) writer.Key(member.key), WriteCopy(member, writer);
+      for (const DataNode& member : node) writer.Key(member.key), WriteNode(member, writer);
       return writer.EndMap();
   }
 }
 
-// Writes all members of `current`, and the members of `nodeOfNewerBuild` that this build doesn't know.
-void WriteWithUnknownMembers(const DataType& type, const DataNode& current, const DataNode& nodeOfNewerBuild,
+// Writes all members of `currentNode`, and the members of `nodeOfNewerBuild` that this build doesn't know.
+void WriteWithUnknownMembers(const DataType& type, const DataNode& currentNode, const DataNode& nodeOfNewerBuild,
                              DataWriter& writer) {
   writer.BeginMap();
-  for (const DataNode& member : current) {
+  for (const DataNode& member : currentNode) {
     writer.Key(member.key);
-    const DataType* mapType = FindMemberTypeIfMap(type, member);
+    const DataType* mapType = FindMapTypeOfMember(type, member);
     const DataNode* mapOfNewerBuild = mapType ? nodeOfNewerBuild.Find(member.key) : nullptr;
     if (mapOfNewerBuild && mapOfNewerBuild->IsMap())
       WriteWithUnknownMembers(*mapType, member, *mapOfNewerBuild, writer);
     else
-      WriteCopy(member, writer);
+      WriteNode(member, writer);
   }
   for (const DataNode& member : nodeOfNewerBuild) {
-    const bool isWritten = current.Find(member.key);
-    if (!isWritten && !IsKnownMember(type, member.key)) writer.Key(member.key), WriteCopy(member, writer);
+    const bool isWritten = currentNode.Find(member.key);
+    if (!isWritten && !IsKnownMember(type, member.key)) writer.Key(member.key), WriteNode(member, writer);
   }
   writer.EndMap();
 }
 }  // namespace
 
-bool ReadPart(const SaveInfo& info, SaveData* part, std::string json) {
-  const auto file = DataFile::Parse(json, std::string(info.name), DataStyle::Save);
+bool ReadPart(const SaveInfo& partInfo, SaveData* part, std::string json) {
+  const auto file = DataFile::Parse(json, std::string(partInfo.name), DataStyle::Save);
   const DataNode* root = file->Root();
-  if (!root || !root->IsMap() || !info.read(part, *root)) return false;
-  if (part && !AreAllMembersKnown(info.type, *root)) part->jsonOfNewerBuild_ = std::move(json);
+  if (!root || !root->IsMap() || !partInfo.read(part, *root)) return false;
+  if (part && !AreAllMembersKnown(partInfo.type, *root)) part->jsonOfNewerBuild_ = std::move(json);
   return true;
 }
 
-std::string WritePart(const SaveInfo& info) {
-  std::string json = info.write(info.UserSaveData);
-  const std::string& jsonOfNewerBuild = info.UserSaveData.jsonOfNewerBuild_;
+std::string WritePart(const SaveInfo& partInfo) {
+  std::string json = partInfo.write(partInfo.UserSaveData);
+  const std::string& jsonOfNewerBuild = partInfo.UserSaveData.jsonOfNewerBuild_;
   if (jsonOfNewerBuild.empty()) return json;
   const auto currentData = DataFile::Parse(std::move(json), "", DataStyle::Save);
   const auto dataOfNewerBuild = DataFile::Parse(jsonOfNewerBuild, "", DataStyle::Save);
   DataWriter writer;
-  WriteWithUnknownMembers(info.type, *currentData->Root(), *dataOfNewerBuild->Root(), writer);
+  WriteWithUnknownMembers(partInfo.type, *currentData->Root(), *dataOfNewerBuild->Root(), writer);
   return writer.TakeJson();
 }
 
@@ -189,30 +190,30 @@ void NorvaneSaveLoad::LoadOrCreateKey() {
   keyError_ = error;
 }
 
-bool NorvaneSaveLoad::DecryptAndRead(const SaveInfo& info, const std::string& entry) const {
+bool NorvaneSaveLoad::DecryptAndRead(const SaveInfo& partInfo, const std::string& entry) const {
   std::optional<std::string> json = AES256Cipher::AES_decrypt(entry, encryptionKey_);
-  return json && ReadPart(info, &info.UserSaveData, std::move(*json));
+  return json && ReadPart(partInfo, &partInfo.UserSaveData, std::move(*json));
 }
 
-bool NorvaneSaveLoad::LoadData(const SaveInfo& info) {
+bool NorvaneSaveLoad::LoadData(const SaveInfo& partInfo) {
   if (encryptionKey_.empty()) return false;
   Store& store = Store::Get();
   bool foundUnreadableEntry = false;
   for (const bool isBackup : {false, true}) {
-    const std::string entryName = GetKey(info.name, isBackup);
+    const std::string entryName = GetKey(partInfo.name, isBackup);
     const std::string entry = store.GetText(entryName);
     if (entry.empty()) continue;
-    if (DecryptAndRead(info, entry)) {
-      Log("Deserialize Complete : {}", info.name);
+    if (DecryptAndRead(partInfo, entry)) {
+      Log("Deserialize Complete : {}", partInfo.name);
       return true;
     }
-    const std::string newName = UnreadableEntryName(entryName, CountUnreadableEntries(entryName) + 1);
+    const std::string newName = GetUnreadableEntryName(entryName, CountUnreadableEntries(entryName) + 1);
     LogError("The save \"{}\" can't be read. It is kept as \"{}\"", entryName, newName);
     store.SetText(newName, entry);
     store.Remove(entryName);
     foundUnreadableEntry = true;
   }
-  const bool isRestored = RestoreUnreadableEntry(info);
+  const bool isRestored = RestoreUnreadableEntry(partInfo);
   if (isRestored)
     hasRestoredEntries_ = true;
   else if (foundUnreadableEntry)
@@ -221,19 +222,19 @@ bool NorvaneSaveLoad::LoadData(const SaveInfo& info) {
 }
 
 // Tries again to read entries that were unreadable at an earlier start. Restores the newest readable entry.
-bool NorvaneSaveLoad::RestoreUnreadableEntry(const SaveInfo& info) {
+bool NorvaneSaveLoad::RestoreUnreadableEntry(const SaveInfo& partInfo) {
   Store& store = Store::Get();
   for (const bool isBackup : {false, true}) {
-    const std::string entryName = GetKey(info.name, isBackup);
+    const std::string entryName = GetKey(partInfo.name, isBackup);
     const int unreadableCount = CountUnreadableEntries(entryName);
-    for (int number = unreadableCount; number > 0; --number) {
-      const std::string unreadableName = UnreadableEntryName(entryName, number);
+    for (int entryNumber = unreadableCount; entryNumber > 0; --entryNumber) {
+      const std::string unreadableName = GetUnreadableEntryName(entryName, entryNumber);
       const std::string entry = store.GetText(unreadableName);
-      if (!DecryptAndRead(info, entry)) continue;
+      if (!DecryptAndRead(partInfo, entry)) continue;
       Log("The save \"{}\" can be read again", entryName);
-      store.SetText(info.name, entry);
+      store.SetText(partInfo.name, entry);
       // Gives the last unreadable entry the number that is now free, so that the numbers have no gap.
-      const std::string lastUnreadableName = UnreadableEntryName(entryName, unreadableCount);
+      const std::string lastUnreadableName = GetUnreadableEntryName(entryName, unreadableCount);
       store.SetText(unreadableName, store.GetText(lastUnreadableName));
       store.Remove(lastUnreadableName);
       return true;

@@ -28,9 +28,9 @@ struct SaveInfo {
 };
 
 // Reads a part from JSON. Returns false if the JSON isn't valid. If `part` is null, only checks the JSON.
-bool ReadPart(const SaveInfo& info, SaveData* part, std::string json);
+bool ReadPart(const SaveInfo& partInfo, SaveData* part, std::string json);
 // Returns the JSON of a part, including the data of newer builds.
-std::string WritePart(const SaveInfo& info);
+std::string WritePart(const SaveInfo& partInfo);
 
 class NorvaneSaveLoad {
  public:
@@ -41,7 +41,7 @@ class NorvaneSaveLoad {
   bool HasUnreadableSaves() const { return hasUnreadableEntries_ && !hasRestoredEntries_; }
   // Reads a part from its entry in the store, or from the backup if the entry can't be read. Returns false if no saved
   // data of the part can be read.
-  bool LoadData(const SaveInfo& info);
+  bool LoadData(const SaveInfo& partInfo);
   // Encrypts a part, and writes it to the store. Returns false if there is no key.
   bool SaveData(std::string_view partName, const std::string& json, bool isBackup);
   // Returns the name of a part's entry or backup in the store.
@@ -49,8 +49,8 @@ class NorvaneSaveLoad {
 
  private:
   void LoadOrCreateKey();
-  bool DecryptAndRead(const SaveInfo& info, const std::string& entry) const;
-  bool RestoreUnreadableEntry(const SaveInfo& info);
+  bool DecryptAndRead(const SaveInfo& partInfo, const std::string& entry) const;
+  bool RestoreUnreadableEntry(const SaveInfo& partInfo);
   std::string encryptionKey_, keyError_;
   bool hasSaves_ = false;  // whether the store has entries that need the existing key
   bool hasUnreadableEntries_ = false, hasRestoredEntries_ = false;

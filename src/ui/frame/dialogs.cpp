@@ -62,7 +62,7 @@ void UIPopup_UpdateNotify::OnEnter(int updateState) {
   const bool isUpdateRequired = updateState == 1;
   buttonStore->SetActive(true);
   buttonPlay->SetActive(!isUpdateRequired);
-  txt_Desc->SetKey(isUpdateRequired ? "Desc_Update_Required" : "Desc_Update_Available");
+  txt_Desc->SetTranslationKey(isUpdateRequired ? "Desc_Update_Required" : "Desc_Update_Available");
 }
 
 void UIPopup_UpdateNotify::OnClickUpdate() {

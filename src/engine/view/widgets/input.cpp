@@ -18,7 +18,7 @@ Input& Input::Get() {
     input.lastTap_ = {};
     input.focus_ = nullptr;
     input.DropComposition();
-    input.inputSubscription_ = world.input.Listen([] { Get().Dispatch(); });
+    input.inputSubscription_ = world.input.Listen([] { Get().DispatchPendingEvents(); });
   }
   return input;
 }
@@ -63,15 +63,15 @@ bool Input::Tap(World&, std::string_view widgetName) {
   return false;
 }
 
-void Input::CancelAll() {
+void Input::CancelAllTouches() {
   while (!fingers_.empty()) {
-    PointerEvent event = fingers_.back().last;
+    PointerEvent event = fingers_.back().lastEvent;
     event.phase = PointerPhase::Cancel;
     DispatchPointer(event);
   }
 }
 
-bool Input::IsHeld(const Object& widget) const {
+bool Input::IsPressedByFinger(const Object& widget) const {
   return std::ranges::any_of(fingers_, [&](const Finger& finger) {
     return finger.capturedBy && finger.capturedBy->Owner().IsSameOrDescendantOf(widget);
   });
@@ -81,10 +81,10 @@ bool Input::IsHeld(const Object& widget) const {
 
 void Input::Finger::CaptureBy(TouchTarget& target) {
   capturedBy = target;
-  pressedPoint = target.GetBox().FromScreen(down.position);
+  pressedPoint = target.GetBox().FromScreen(downEvent.position);
 }
 
-void Input::Dispatch() {
+void Input::DispatchPendingEvents() {
   CancelInvalidTouches();
   currentEvents_.swap(pendingEvents_);  // Events that are posted during this loop are handled in the next frame.
   for (size_t i = 0; i < currentEvents_.size(); ++i) {
@@ -123,7 +123,7 @@ void Input::CancelInvalidTouches() {
     const bool isValid =
         capturingTarget->Owner().IsShown() && canvas && canvas->takesInput && !IsCovered(fingers_[i], *capturingTarget);
     if (isValid) continue;
-    PointerEvent event = fingers_[i].last;
+    PointerEvent event = fingers_[i].lastEvent;
     event.phase = PointerPhase::Cancel;
     fingers_[i].capturedBy = nullptr;
     capturingTarget->OnPointer(event);
@@ -145,7 +145,7 @@ bool Input::IsDoubleTapOnOtherTarget(Vec2 position, const TouchTarget* target) c
 // Sends a Down event to each target under the finger, until a target captures the finger. If no target does, the world
 // captures the finger.
 void Input::FindTarget(Finger& finger) const {
-  const Vec2 position = finger.down.position;
+  const Vec2 position = finger.downEvent.position;
   std::vector<Handle<TouchTarget>> targets;
   for (TouchTarget* target : TouchTarget::AllAt(position)) targets.push_back(target);
   for (const Handle<TouchTarget>& target : targets) {
@@ -155,7 +155,7 @@ void Input::FindTarget(Finger& finger) const {
       finger.isCaptured = finger.isIgnored = true;
       return;
     }
-    if (!target->OnPointer(finger.down)) {
+    if (!target->OnPointer(finger.downEvent)) {
       finger.passedTargets.push_back(target);
       continue;
     }
@@ -171,13 +171,13 @@ void Input::FindTarget(Finger& finger) const {
 void Input::DispatchPointer(const PointerEvent& event) {
   const auto findFinger = [&] {
     return std::find_if(fingers_.begin(), fingers_.end(),
-                        [&](const Finger& f) { return f.down.finger == event.finger; });
+                        [&](const Finger& f) { return f.downEvent.finger == event.finger; });
   };
   auto finger = findFinger();
   if (event.phase == PointerPhase::Down) {
     if (finger != fingers_.end()) return;
     down.Emit(event);
-    Finger newFinger{.down = event, .last = event, .focus = focus_};
+    Finger newFinger{.downEvent = event, .lastEvent = event, .focus = focus_};
     FindTarget(newFinger);
     fingers_.push_back(newFinger);
     if (newFinger.isCapturedByWorld) worldPointer.Emit(event);
@@ -185,13 +185,13 @@ void Input::DispatchPointer(const PointerEvent& event) {
   }
 
   if (finger == fingers_.end()) return;
-  finger->last = event;
+  finger->lastEvent = event;
   if (event.phase == PointerPhase::Move) {
     constexpr float minDragDistance = 20;  // a shorter movement is still a tap
-    const Vec2 offset = Canvas::FromScreen(event.position) - Canvas::FromScreen(finger->down.position);
+    const Vec2 offset = Canvas::FromScreen(event.position) - Canvas::FromScreen(finger->downEvent.position);
     if (!finger->isDragging && offset.Length() > minDragDistance) {
       finger->isDragging = true;
-      StartDrag(*finger, offset);
+      HandFingerToDragTarget(*finger, offset);
       finger = findFinger();
       if (finger == fingers_.end()) return;
     }
@@ -202,7 +202,7 @@ void Input::DispatchPointer(const PointerEvent& event) {
   const bool isOutsideTextField = isUp && state.focus && state.focus == focus_ && !(state.capturedBy == state.focus);
   if (isOutsideTextField) FinishComposition();
   if (isUp && !state.isDragging)
-    lastTap_ = {state.down.position, World::Current().time.real, state.capturedBy, state.isCapturedByWorld};
+    lastTap_ = {state.downEvent.position, World::Current().time.real, state.capturedBy, state.isCapturedByWorld};
   if (TouchTarget* capturedBy = state.capturedBy.Get()) capturedBy->OnPointer(event);
   if (state.isCapturedByWorld) worldPointer.Emit(event);
   // A tap outside of the text field ends the typing. If the tap hits a button, the button can use the text first.
@@ -211,17 +211,17 @@ void Input::DispatchPointer(const PointerEvent& event) {
 
 // Lets the first target that wants the drag capture the finger. Begins with the target that has the finger now, then
 // tries the targets on its parents.
-void Input::StartDrag(Finger& finger, Vec2 dragOffset) {
+void Input::HandFingerToDragTarget(Finger& finger, Vec2 dragOffset) {
   TouchTarget* previousTarget = finger.capturedBy.Get();
   if (!previousTarget) return;
   for (const Object* object = &previousTarget->Owner(); object; object = object->Parent()) {
     const Box* box = Box::Find(*object);
     if (!box) continue;
-    for (TouchTarget* target : box->GetParts().touchTargets) {
+    for (TouchTarget* target : box->GetWidgetComponents().touchTargets) {
       if (!target->WantsDrag(dragOffset)) continue;
       if (target == previousTarget) return;
       finger.CaptureBy(*target);
-      PointerEvent event = finger.down;
+      PointerEvent event = finger.downEvent;
       event.phase = PointerPhase::Cancel;
       const Handle<TouchTarget> newTarget = target;
       previousTarget->OnPointer(event);
@@ -234,7 +234,7 @@ void Input::StartDrag(Finger& finger, Vec2 dragOffset) {
 
 namespace {
 // Returns the frontmost widget that doesn't let taps through, or null.
-const Object* FindFrontWidget(Vec2 pixel) {
+const Object* FindFrontWidgetAt(Vec2 pixel) {
   for (const TouchTarget* target : TouchTarget::AllAt(pixel))
     if (!dynamic_cast<const PassThrough*>(target)) return &target->Owner();
   return nullptr;
@@ -248,25 +248,25 @@ void Input::DispatchWheel(const WheelEvent& event) {
   constexpr float columnWidth = 1080;
   const Vec2 point = Canvas::FromScreen(event.position);
   const bool isBesideColumn = std::abs(point.x) > columnWidth / 2;
-  const Object* const widgetAtPointer = FindFrontWidget(event.position);
-  const Object* const widgetInColumn = isBesideColumn ? FindFrontWidget(Canvas::ToScreen({0, point.y})) : nullptr;
+  const Object* const widgetAtPointer = FindFrontWidgetAt(event.position);
+  const Object* const widgetInColumn = isBesideColumn ? FindFrontWidgetAt(Canvas::ToScreen({0, point.y})) : nullptr;
   const Vec2 stepsOnOtherAxis{-event.steps.y, -event.steps.x};
   for (const Vec2 steps : {event.steps, stepsOnOtherAxis})
     for (const Object* frontWidget : {widgetAtPointer, widgetInColumn})
       for (const Object* object = frontWidget; object; object = object->Parent())
         if (const Box* box = Box::Find(*object))
-          for (TouchTarget* target : box->GetParts().touchTargets)
+          for (TouchTarget* target : box->GetWidgetComponents().touchTargets)
             if (target->OnWheel(steps)) return;
 }
 
 // ---- keys ----
 
 void Input::DispatchKey(const KeyEvent& event) {
-  const bool isBack = event.key == SDLK_ESCAPE || event.key == SDLK_AC_BACK;
-  if (isBack && event.isRepeat) return;
+  const bool isBackKey = event.key == SDLK_ESCAPE || event.key == SDLK_AC_BACK;
+  if (isBackKey && event.isRepeat) return;
   TouchTarget* focus = Focus();
   if (focus && focus->OnKey(event)) return;
-  if (isBack)
+  if (isBackKey)
     back.Emit();
   else
     key.Emit(event);
@@ -303,9 +303,10 @@ void Input::DropComposition() {
 }
 
 void Input::FinishComposition() {
-  const std::string typed = composition_;
+  constexpr bool isComposing = false;
+  const std::string composedText = composition_;
   DropComposition();
-  if (TouchTarget* focus = Focus(); focus && !typed.empty()) focus->OnText(typed, false);
+  if (TouchTarget* focus = Focus(); focus && !composedText.empty()) focus->OnText(composedText, isComposing);
 }
 
 namespace {
@@ -315,7 +316,7 @@ std::string& GetLocalClipboard() {
 }
 }  // namespace
 
-std::string Input::Clipboard() {
+std::string Input::GetClipboardText() {
   if (!SDL_WasInit(SDL_INIT_VIDEO)) return GetLocalClipboard();
   char* systemText = SDL_GetClipboardText();
   std::string text = systemText ? systemText : "";

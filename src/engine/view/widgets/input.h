@@ -23,6 +23,8 @@
 #define POINTER_PHASES(X) X(Down, 0) X(Move, 1) X(Up, 2) X(Cancel, 3)
 ENUM(PointerPhase, uint8_t, POINTER_PHASES)
 
+inline constexpr int noFinger = -1;  // a value for PointerEvent::finger if no finger touches a widget
+
 struct PointerEvent {
   PointerPhase phase = PointerPhase::Down;
   Vec2 position;   // in pixels, from the lower left
@@ -59,7 +61,7 @@ class Input {
   // Taps the centre of the frontmost widget with this name or path. Returns false if there is none, or if another
   // widget covers its centre.
   bool Tap(World& world, std::string_view widget);
-  void CancelAll();  // ends all touches, because the window has lost the input
+  void CancelAllTouches();  // ends all touches, because the window has lost the input
 
   // ---- for the game ----
   Signal<const PointerEvent&> down;          // sent for every finger that goes down, also on a widget
@@ -67,7 +69,7 @@ class Input {
   Signal<> back;                             // Escape, or the phone's back key; sent once, even if the key is held
   Signal<const KeyEvent&> key;               // keys that no text field has used
 
-  bool IsHeld(const Object& widget) const;  // whether a finger presses the widget or one of its children
+  bool IsPressedByFinger(const Object& widget) const;  // whether a finger presses the widget or one of its children
 
   // The widget that gets keys and text, or null. While a widget has the focus, the window enables text input.
   void SetFocus(TouchTarget* target);
@@ -79,7 +81,7 @@ class Input {
   bool ConsumeInputMethodReset() { return std::exchange(needsInputMethodReset_, false); }
 
   // The system's clipboard. Without a window, the text is only stored in the game.
-  static std::string Clipboard();
+  static std::string GetClipboardText();
   static void SetClipboard(const std::string& text);
 
  private:
@@ -93,7 +95,7 @@ class Input {
   };
   struct Finger {
     void CaptureBy(TouchTarget& target);
-    PointerEvent down, last;
+    PointerEvent downEvent, lastEvent;
     Handle<TouchTarget> capturedBy;
     Vec2 pressedPoint;                               // the pressed point of capturedBy, in the widget's own units
     std::vector<Handle<TouchTarget>> passedTargets;  // targets in front of capturedBy that have let the finger through
@@ -110,11 +112,11 @@ class Input {
     bool isCapturedByWorld = false;
   };
 
-  void Dispatch();
+  void DispatchPendingEvents();
   void DispatchPointer(const PointerEvent& event);
   void FindTarget(Finger& finger) const;
   bool IsDoubleTapOnOtherTarget(Vec2 position, const TouchTarget* target) const;
-  void StartDrag(Finger& finger, Vec2 dragOffset);
+  void HandFingerToDragTarget(Finger& finger, Vec2 dragOffset);
   void DispatchWheel(const WheelEvent& event);
   void DispatchKey(const KeyEvent& event);
   void DispatchText(const std::string& text, bool isComposing);

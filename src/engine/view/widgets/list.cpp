@@ -20,9 +20,9 @@ float List::GetLineLength(int line) const {
 }
 
 // Returns the line at `offset` from the beginning of the content. The space after a line belongs to the line.
-int List::FindLineAt(float offset) const {
+int List::FindLineAt(float scrollOffset) const {
   int line = 0;
-  const float offsetFromFirstLine = offset - leadingSpace_;
+  const float offsetFromFirstLine = scrollOffset - leadingSpace_;
   if (!lineStarts_.empty()) {
     const auto nextLineStart = std::upper_bound(lineStarts_.begin(), lineStarts_.end(), offsetFromFirstLine);
     line = int(nextLineStart - lineStarts_.begin()) - 1;
@@ -32,15 +32,15 @@ int List::FindLineAt(float offset) const {
   return std::clamp(line, 0, std::max(0, GetLineCount() - 1));
 }
 
-Vec2 List::GetScrollOffsetToShow(int index, float alignment) const {
+Vec2 List::GetScrollOffsetToShow(int entryIndex, float alignment) const {
   if (entryCount_ == 0) return {};
-  const int line = std::clamp(index, 0, entryCount_ - 1) / columns;
+  const int line = std::clamp(entryIndex, 0, entryCount_ - 1) / columns;
   const float offset = GetLineStart(line) - alignment * (GetViewLength() - GetLineLength(line));
   return vertical ? Vec2{0, offset} : Vec2{offset, 0};
 }
 
-int List::FindIndexAtCenter(float offset) const {
-  const float center = offset + GetViewLength() / 2;
+int List::FindCenteredEntryIndex(float scrollOffset) const {
+  const float center = scrollOffset + GetViewLength() / 2;
   // If the centre is between two lines, adding half of the spacing finds the nearer line.
   const int line = FindLineAt(center + OnMainAxis(spacing) / 2);
   return line * columns;
@@ -54,22 +54,22 @@ List::Row* List::AddRow() {
   Object* newRow = nullptr;
   if (!row.empty()) {
     newRow = &CreateObject(row, content->Owner());
-  } else if (rows_.empty()) {
+  } else if (pooledRows_.empty()) {
     if (content->Owner().Children().empty()) return nullptr;
     newRow = content->Owner().Children().front();
     newRow->SetActive(true);
   } else {
-    newRow = &CopyObject(*rows_.front().object, content->Owner());
+    newRow = &CopyObject(*pooledRows_.front().object, content->Owner());
   }
   Box::GetOrAdd(*newRow);
-  return &rows_.emplace_back(Row{newRow, -1});
+  return &pooledRows_.emplace_back(Row{.object = newRow, .index = noEntry});
 }
 
-void List::PlaceRow(Row& row, int index) {
-  row.index = index;
-  row.object->SetActive(true);
-  Box& box = *Box::Find(*row.object);
-  const int line = index / columns, column = index % columns;
+void List::PlaceRow(Row& pooledRow, int entryIndex) {
+  pooledRow.index = entryIndex;
+  pooledRow.object->SetActive(true);
+  Box& box = *Box::Find(*pooledRow.object);
+  const int line = entryIndex / columns, column = entryIndex % columns;
   const float columnWidth = 1.f / columns, columnSpacing = vertical ? spacing.x : spacing.y;
   const float spaceBefore = columnSpacing * column * columnWidth,
               spaceBehind = columnSpacing * (columns - 1 - column) * columnWidth;
@@ -91,11 +91,11 @@ void List::PlaceRow(Row& row, int index) {
     box.size.x = GetLineLength(line);
   }
   box.MarkLayoutDirty();
-  if (fillRow_) fillRow_(*row.object, index);
+  if (fillRow_) fillRow_(*pooledRow.object, entryIndex);
 }
 
 // Shows a row object for each visible entry. Reuses the rows of entries that are no longer visible.
-void List::UpdateRows() {
+void List::UpdateVisibleRows() {
   const float offset = OnMainAxis(Offset());
   const int firstIndex = entryCount_ ? FindLineAt(offset) * columns : 0;
   const int endIndex = entryCount_ ? std::min(entryCount_, (FindLineAt(offset + GetViewLength()) + 1) * columns) : 0;
@@ -105,23 +105,24 @@ void List::UpdateRows() {
   for (int index = firstIndex; index < endIndex; ++index) {
     const bool wasVisible = index >= previousFirst && index < previousEnd;
     if (wasVisible) continue;
-    auto reusedRow = std::ranges::find(rows_, index, &Row::index);
-    if (reusedRow == rows_.end())
-      reusedRow =
-          std::ranges::find_if(rows_, [&](const Row& row) { return row.index < firstIndex || row.index >= endIndex; });
-    Row* row = reusedRow == rows_.end() ? AddRow() : &*reusedRow;
-    if (!row) return;
-    PlaceRow(*row, index);
+    auto reusedRow = std::ranges::find(pooledRows_, index, &Row::index);
+    if (reusedRow == pooledRows_.end())
+      reusedRow = std::ranges::find_if(pooledRows_, [&](const Row& pooledRow) {
+        return pooledRow.index < firstIndex || pooledRow.index >= endIndex;
+      });
+    Row* pooledRow = reusedRow == pooledRows_.end() ? AddRow() : &*reusedRow;
+    if (!pooledRow) return;
+    PlaceRow(*pooledRow, index);
   }
-  for (const Row& row : rows_)
-    if (row.index < 0) row.object->SetActive(false);
+  for (const Row& pooledRow : pooledRows_)
+    if (pooledRow.index == noEntry) pooledRow.object->SetActive(false);
 }
 
 void List::Show(int count, Fill fill, const std::function<float(int)>& heightOf) {
   if (!Content()) Box::GetOrAdd(Owner().AddChild("Content"));
   entryCount_ = std::max(0, count);
   fillRow_ = std::move(fill);
-  if (rows_.empty()) {
+  if (pooledRows_.empty()) {
     const Row* first = AddRow();
     if (!first) return;
     const Box& box = *Box::Find(*first->object);
@@ -136,16 +137,17 @@ void List::Show(int count, Fill fill, const std::function<float(int)>& heightOf)
     }
     lineStarts_.push_back(lineStart);
   }
-  for (Row& row : rows_) row.index = -1;
+  for (Row& pooledRow : pooledRows_) pooledRow.index = noEntry;
   firstVisibleIndex_ = endVisibleIndex_ = -1;
   OnResized();
 }
 
 void List::Refresh() {
   if (!fillRow_) return;
-  for (size_t i = 0; i < rows_.size(); ++i)
-    if (const Row row = rows_[i]; row.index >= firstVisibleIndex_ && row.index < endVisibleIndex_)
-      fillRow_(*row.object, row.index);
+  for (size_t i = 0; i < pooledRows_.size(); ++i)
+    if (const Row pooledRow = pooledRows_[i];
+        pooledRow.index >= firstVisibleIndex_ && pooledRow.index < endVisibleIndex_)
+      fillRow_(*pooledRow.object, pooledRow.index);
 }
 
 void List::SetContentId(int contentId) {
@@ -153,8 +155,8 @@ void List::SetContentId(int contentId) {
 }
 
 Object* List::FindRow(int index) const {
-  for (const Row& row : rows_)
-    if (row.index == index && index >= firstVisibleIndex_ && index < endVisibleIndex_) return row.object;
+  for (const Row& pooledRow : pooledRows_)
+    if (pooledRow.index == index && index >= firstVisibleIndex_ && index < endVisibleIndex_) return pooledRow.object;
   return nullptr;
 }
 
@@ -167,13 +169,13 @@ void List::ForEachRow(const Fill& visit) {
 
 void List::OnResized() {
   Box* content = Content();
-  if (!content || rows_.empty()) return;
+  if (!content || pooledRows_.empty()) return;
   // If `snaps` is true, there is more space at both ends, so that the first and last rows can be in the centre.
   const float viewLength = GetViewLength();
   const bool needsSpaceForCentering = snaps && entryCount_;
   const float spaceBefore = needsSpaceForCentering ? (viewLength - GetLineLength(0)) / 2 : margins.x;
   if (std::exchange(leadingSpace_, spaceBefore) != spaceBefore) {  // all rows have moved
-    for (Row& row : rows_) row.index = -1;
+    for (Row& pooledRow : pooledRows_) pooledRow.index = noEntry;
     firstVisibleIndex_ = endVisibleIndex_ = -1;
   }
   const int lastLine = GetLineCount() - 1;
@@ -190,12 +192,12 @@ void List::OnResized() {
   Scroll::OnResized();
 }
 
-void List::OnMoved() {
-  UpdateRows();
-  const int newCenteredIndex = FindIndexAtCenter(OnMainAxis(Offset()));
+void List::OnScrolled() {
+  UpdateVisibleRows();
+  const int newCenteredIndex = FindCenteredEntryIndex(OnMainAxis(Offset()));
   if (newCenteredIndex == centeredIndex_) return;
   centeredIndex_ = newCenteredIndex;
-  currentChanged.Emit(newCenteredIndex);
+  centeredEntryChanged.Emit(newCenteredIndex);
 }
 
 void List::ScrollTo(int index, float alignment) {
@@ -212,9 +214,9 @@ void List::OnReleased(bool wasDragged) {
   if (!wasDragged) return ScrollSmoothlyTo(centeredIndex_, centerAlignment);  // the finger has stopped a glide
   mustReportStop_ = true;
   const float offset = OnMainAxis(Offset()), distance = offset - OnMainAxis(DragStartOffset());
-  int targetIndex = FindIndexAtCenter(offset);
+  int targetIndex = FindCenteredEntryIndex(offset);
   // A fast swipe always moves the list to another entry, even if the swipe was short.
-  const bool isSameEntry = targetIndex == FindIndexAtCenter(OnMainAxis(DragStartOffset()));
+  const bool isSameEntry = targetIndex == FindCenteredEntryIndex(OnMainAxis(DragStartOffset()));
   constexpr double maxSwipeSeconds = 0.3, minUnitsPerSecond = 20;
   const bool isFastSwipe = DragSeconds() < maxSwipeSeconds && std::abs(distance) > minUnitsPerSecond * DragSeconds();
   if (isSameEntry && isFastSwipe) targetIndex += distance > 0 ? columns : -columns;

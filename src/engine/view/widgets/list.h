@@ -33,8 +33,8 @@ class List : public Scroll {
 
   // Returns the index of the entry in the centre of the view, or -1 during a drag.
   int GetCenteredIndex() const { return IsDragging() ? -1 : centeredIndex_; }
-  Signal<int> currentChanged;  // sent when another entry gets to the centre, also during a movement
-  Signal<int> stoppedAtEntry;  // sent after a drag, when the list has stopped at this entry
+  Signal<int> centeredEntryChanged;  // sent when another entry gets to the centre, also during a movement
+  Signal<int> stoppedAtEntry;        // sent after a drag, when the list has stopped at this entry
 
   // These settings are read from data files.
   std::string row;  // template of a row; if empty, the first child of the content is used
@@ -48,31 +48,32 @@ class List : public Scroll {
   void OnResized() override;
 
  protected:
-  void OnMoved() override;
+  void OnScrolled() override;
   void OnReleased(bool wasDragged) override;
   void OnArrived() override;
 
  private:
+  static constexpr int noEntry = -1;
   struct Row {
     Object* object;
-    int index;  // -1: not in use
+    int index;  // the index of the shown entry, or noEntry
   };
   int GetLineCount() const { return (entryCount_ + columns - 1) / columns; }
   float OnMainAxis(Vec2 v) const { return vertical ? v.y : v.x; }
   float GetViewLength() const { return OnMainAxis(GetBox().Area().Size()); }
   float GetLineStart(int line) const;
   float GetLineLength(int line) const;
-  int FindLineAt(float offset) const;
-  Vec2 GetScrollOffsetToShow(int index, float alignment) const;
-  int FindIndexAtCenter(float offset) const;  // returns the entry in the centre of the view
+  int FindLineAt(float scrollOffset) const;
+  Vec2 GetScrollOffsetToShow(int entryIndex, float alignment) const;
+  int FindCenteredEntryIndex(float scrollOffset) const;  // returns the entry in the centre of the view
   Row* AddRow();
-  void PlaceRow(Row& row, int index);
-  void UpdateRows();
+  void PlaceRow(Row& pooledRow, int entryIndex);
+  void UpdateVisibleRows();
 
   Fill fillRow_;
   int entryCount_ = 0, centeredIndex_ = 0, firstVisibleIndex_ = 0, endVisibleIndex_ = 0, contentId_ = 0;
   float uniformLineLength_ = 0, leadingSpace_ = 0;
   std::vector<float> lineStarts_;  // if heights differ: the start of each line, and the end of the last line
-  std::vector<Row> rows_;
+  std::vector<Row> pooledRows_;
   bool mustReportStop_ = false;  // whether `stoppedAtEntry` must be sent when the list stops
 };

@@ -34,14 +34,14 @@ void Scroll::OnCreated() {
 }
 
 void Scroll::OnHidden() {
-  finger_ = -1;
+  finger_ = noFinger;
   isDragging_ = false;
   motion_ = Motion::None;
   offset_ = Clamp(offset_);
 }
 
 void Scroll::OnEnabledChanged() {
-  if (!IsEnabled()) Release();
+  if (!IsEnabled()) ReleaseFinger();
 }
 
 Vec2 Scroll::GetMaxOffset() const {
@@ -62,13 +62,13 @@ void Scroll::SetOffset(Vec2 offset) {
   if (!content) return;
   offset_ = offset;
   const Rect viewArea = GetBox().Area(), contentArea = content->Area();
-  const Vec2 layoutPosition = content->origin_;
+  const Vec2 layoutPosition = content->layoutPosition_;
   Vec2 position = content->Owner().Position();
   if (horizontal) position.x = viewArea.min.x - contentArea.min.x - layoutPosition.x - offset.x;
   if (vertical) position.y = viewArea.max.y - contentArea.max.y - layoutPosition.y + offset.y;
   if (position != content->Owner().Position()) content->Owner().SetPosition(position);
-  UpdateBars();
-  OnMoved();
+  UpdateScrollbars();
+  OnScrolled();
   moved.Emit();
 }
 
@@ -81,14 +81,14 @@ void Scroll::OnResized() {
   SetOffset(isMoving ? offset_ : Clamp(offset_));
 }
 
-void Scroll::UpdateBars() {
+void Scroll::UpdateScrollbars() {
   const Vec2 maxOffset = GetMaxOffset(), viewSize = GetBox().Area().Size();
   // Returns where a scroll bar starts and ends within its parent: 0 is the beginning of the parent, 1 its end.
-  const auto getBarSpan = [](float offset, float endOffset, float viewLength) {
-    constexpr float minLength = 0.08f;
-    const float length = std::max(minLength, viewLength / (endOffset + viewLength));
-    const float start = std::clamp(offset / endOffset, 0.f, 1.f) * (1 - length);
-    return Vec2{start, start + length};
+  const auto getBarSpan = [](float offset, float lastOffset, float viewLength) {
+    constexpr float minLengthRatio = 0.08f;
+    const float lengthRatio = std::max(minLengthRatio, viewLength / (lastOffset + viewLength));
+    const float startRatio = std::clamp(offset / lastOffset, 0.f, 1.f) * (1 - lengthRatio);
+    return Vec2{startRatio, startRatio + lengthRatio};
   };
   if (Box* barBox = bar.Get()) {
     barBox->Owner().SetActive(maxOffset.y > 0);
@@ -164,7 +164,7 @@ bool Scroll::OnPointer(const PointerEvent& event) {
   }
   if (event.finger != finger_) return true;
   if (event.phase != PointerPhase::Move) {
-    Release();
+    ReleaseFinger();
     return true;
   }
   const Vec2 movement = GetBox().FromScreen(event.position) - dragStartPoint_;
@@ -186,7 +186,7 @@ bool Scroll::OnPointer(const PointerEvent& event) {
 bool Scroll::OnWheel(Vec2 steps) {
   constexpr float unitsPerStep = 220;  // in canvas units
   if (!WantsDrag(steps)) return false;
-  if (Input::Get().IsHeld(Owner())) return true;
+  if (Input::Get().IsPressedByFinger(Owner())) return true;
   const Vec2 start = motion_ == Motion::Glide ? targetOffset_ : offset_;
   ScrollSmoothlyToOffset(start + Vec2{steps.x, -steps.y} * unitsPerStep);
   return true;
@@ -194,8 +194,8 @@ bool Scroll::OnWheel(Vec2 steps) {
 
 double Scroll::DragSeconds() const { return GetWorld().time.real - dragStartTime_; }
 
-void Scroll::Release() {
-  finger_ = -1;
+void Scroll::ReleaseFinger() {
+  finger_ = noFinger;
   motion_ = Motion::Fling;  // also moves content back that was stopped beyond its end
   const bool wasDragged = std::exchange(isDragging_, false);
   OnReleased(wasDragged);
@@ -211,7 +211,7 @@ void Scroll::Frame(float) {
     return;
   }
   if (motion_ == Motion::None) return;
-  if (Input::Get().IsHeld(Owner())) return void(speed_ = {});
+  if (Input::Get().IsPressedByFinger(Owner())) return void(speed_ = {});
 
   Vec2 next = offset_;
   if (motion_ == Motion::Glide) {

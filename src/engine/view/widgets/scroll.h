@@ -53,19 +53,19 @@ class Scroll : public TouchTarget {
   Vec2 DragStartOffset() const { return dragStartOffset_; }  // the offset when the last drag began
   double DragSeconds() const;                                // real seconds since the last drag began
   void ScrollSmoothlyToOffset(Vec2 offset);
-  virtual void OnMoved() {}
+  virtual void OnScrolled() {}
   virtual void OnReleased(bool /*wasDragged*/) {}  // called when the finger was lifted; may call ScrollSmoothlyToOffset
   virtual void OnArrived() {}                      // called when a glide is nearly at its target
 
  private:
   Vec2 Clamp(Vec2 offset) const;
-  void UpdateBars();
-  void Release();
+  void UpdateScrollbars();
+  void ReleaseFinger();
 
   enum class Motion : uint8_t { None, Fling, Glide };
   Vec2 offset_, speed_, targetOffset_;
   Vec2 dragStartPoint_, dragStartOffset_, lastOffset_;
-  int finger_ = -1;
+  int finger_ = noFinger;
   Motion motion_ = Motion::None;
   bool isDragging_ = false, hasArrived_ = true;
   double dragStartTime_ = 0;

@@ -33,7 +33,7 @@ bool Slider::OnPointer(const PointerEvent& event) {
   }
   if (event.finger != finger_) return true;
   if (event.phase == PointerPhase::Cancel) {  // The touch was the beginning of another gesture, such as scrolling.
-    finger_ = -1;
+    finger_ = noFinger;
     SetValueAndNotify(valueAtDown_);
     return true;
   }
@@ -43,6 +43,6 @@ bool Slider::OnPointer(const PointerEvent& event) {
   const Rect& area = rail->Area();
   const float distanceFromLeft = rail->FromScreen(event.position).x - area.min.x;
   if (area.Size().x > 0) SetValueAndNotify(distanceFromLeft / area.Size().x);
-  if (event.phase == PointerPhase::Up) finger_ = -1;
+  if (event.phase == PointerPhase::Up) finger_ = noFinger;
   return true;
 }

@@ -24,6 +24,6 @@ class Slider : public TouchTarget {
 
  private:
   void SetValueAndNotify(float newValue);  // also sends `changed`
-  int finger_ = -1;
+  int finger_ = noFinger;
   float valueAtDown_ = 0;
 };

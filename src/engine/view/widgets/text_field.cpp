@@ -16,7 +16,7 @@ size_t NextIndex(std::string_view text, size_t index) {
   return index;
 }
 
-size_t FindPreviousCodePoint(std::string_view text, size_t index) {
+size_t FindPreviousCodePointIndex(std::string_view text, size_t index) {
   size_t previous = 0;
   for (size_t next = 0; next < index; NextCodePoint(text, next)) previous = next;
   return previous;
@@ -29,12 +29,12 @@ int GetUtf16Length(std::string_view text, size_t index) { return NextCodePoint(t
 std::string MakeValidLine(std::string_view text) {
   std::string validLine;
   for (size_t i = 0; i < text.size();) {
-    const size_t begin = i;
+    const size_t codePointStart = i;
     const char32_t codePoint = NextCodePoint(text, i);
     if (codePoint == '\n' || codePoint == '\t')
       validLine += ' ';
     else if (codePoint >= 0x20 && codePoint != 0x7f && codePoint != invalidCodePoint)
-      validLine += text.substr(begin, i - begin);
+      validLine += text.substr(codePointStart, i - codePointStart);
   }
   // Removes the spaces that have replaced line breaks at the end of the text.
   while (!validLine.empty() && validLine.back() == ' ' && !text.ends_with(' ')) validLine.pop_back();
@@ -125,23 +125,24 @@ std::string_view TextField::GetSelectedText() const {
   return std::string_view(text_).substr(begin, std::max(selectionStart_, caret_) - begin);
 }
 
-void TextField::MoveCaret(size_t index, bool isSelecting) {
-  caret_ = index;
-  if (!isSelecting) selectionStart_ = index;
+void TextField::MoveCaret(size_t byteIndex, bool isSelecting) {
+  caret_ = byteIndex;
+  if (!isSelecting) selectionStart_ = byteIndex;
   UpdateLabel();
 }
 
 std::string TextField::ApplyFilter(std::string_view typed) const { return filter ? filter(typed) : std::string(typed); }
 
-void TextField::ReplaceSelection(std::string_view typed) {
+void TextField::ReplaceSelection(std::string_view newText) {
   const size_t begin = std::min(selectionStart_, caret_), end = std::max(selectionStart_, caret_);
   std::string text = text_.substr(0, begin) + text_.substr(end);
-  const std::string validLine = MakeValidLine(typed);
+  const std::string validLine = MakeValidLine(newText);
   std::string added = ApplyFilter(validLine);
   const bool wasFiltered = added != validLine;
   if (maxLength > 0) {
     const int remainingLength = maxLength - Length(text);
-    while (!added.empty() && Length(added) > remainingLength) added.resize(FindPreviousCodePoint(added, added.size()));
+    while (!added.empty() && Length(added) > remainingLength)
+      added.resize(FindPreviousCodePointIndex(added, added.size()));
   }
   text.insert(begin, added);
   const bool hasChanged = text != text_;
@@ -187,7 +188,7 @@ bool TextField::OnKey(const KeyEvent& event) {
     if (event.key == SDLK_a)
       SelectAll();
     else if (event.key == SDLK_v)
-      ReplaceSelection(Input::Clipboard());
+      ReplaceSelection(Input::GetClipboardText());
     else if ((event.key == SDLK_c || isCut) && hasSelection)
       Input::SetClipboard(std::string(GetSelectedText()));
     if (isCut && hasSelection) ReplaceSelection({});
@@ -195,8 +196,9 @@ bool TextField::OnKey(const KeyEvent& event) {
   }
   switch (event.key) {
     case SDLK_LEFT:
-      MoveCaret(hasSelection && !event.shift ? std::min(selectionStart_, caret_) : FindPreviousCodePoint(text_, caret_),
-                event.shift);
+      MoveCaret(
+          hasSelection && !event.shift ? std::min(selectionStart_, caret_) : FindPreviousCodePointIndex(text_, caret_),
+          event.shift);
       return true;
     case SDLK_RIGHT:
       MoveCaret(hasSelection && !event.shift ? std::max(selectionStart_, caret_) : NextIndex(text_, caret_),
@@ -209,7 +211,8 @@ bool TextField::OnKey(const KeyEvent& event) {
     case SDLK_BACKSPACE:
     case SDLK_DELETE:
       if (!hasSelection)
-        selectionStart_ = event.key == SDLK_DELETE ? NextIndex(text_, caret_) : FindPreviousCodePoint(text_, caret_);
+        selectionStart_ =
+            event.key == SDLK_DELETE ? NextIndex(text_, caret_) : FindPreviousCodePointIndex(text_, caret_);
       ReplaceSelection({});
       return true;
     case SDLK_RETURN:

@@ -55,7 +55,7 @@ class TextField : public TouchTarget {
   size_t ToByteIndex(int units) const;
   size_t FindByteIndexAt(Vec2 pixel) const;
   std::string ApplyFilter(std::string_view typed) const;
-  void ReplaceSelection(std::string_view typed);  // without a selection, inserts at the caret
+  void ReplaceSelection(std::string_view newText);  // without a selection, inserts at the caret
   void MoveCaret(size_t byteIndex, bool isSelecting);
   void UpdateLabel();
 

@@ -53,40 +53,40 @@ class WidgetTree {
     for (const Box* parent = box->Parent(); parent; parent = parent->Parent()) fade *= parent->opacity;
     if (!IsFadeVisible(fade)) return;
     painter.SetView(Canvas::View());
-    if (fade < 1) painter.BeginFade(fade);
+    if (fade < 1) painter.BeginFadeGroup(fade);
     Draw(*box, painter);
-    if (fade < 1) painter.EndFade();
+    if (fade < 1) painter.EndFadeGroup();
   }
 
   static void CollectTouchTargets(const Box& box, Vec2 point, std::vector<TouchTarget*>& found) {
-    const Box::Parts& parts = box.GetParts();
+    const Box::WidgetComponents& components = box.GetWidgetComponents();
     if (box.opacity <= 0 || box.Owner().WorldMatrix().Determinant() == 0) return;  // the widget is invisible
-    const bool needsPoint = box.clipsChildren || !parts.touchTargets.empty();
+    const bool needsPoint = box.clipsChildren || !components.touchTargets.empty();
     const bool isInside = needsPoint && box.area_.Contains(box.Owner().WorldMatrix().Inverse().TransformPoint(point));
     if (box.clipsChildren && !isInside) return;
     const std::vector<Object*>& children = box.Owner().Children();
     for (auto child = children.rbegin(); child != children.rend(); ++child)
       if (const Box* childBox = (*child)->IsShown() ? Box::Find(**child) : nullptr; childBox && !childBox->IsCanvas())
         CollectTouchTargets(*childBox, point, found);
-    if (isInside) found.insert(found.end(), parts.touchTargets.begin(), parts.touchTargets.end());
+    if (isInside) found.insert(found.end(), components.touchTargets.begin(), components.touchTargets.end());
   }
 
   // Returns how clearly `widget` is visible at `point`, from 0 (hidden) to 1. Only images that are drawn after `widget`
   // can hide the widget.
-  static float GetVisibilityAt(const Box& box, float fade, Vec2 point, const Box& widget, bool& isWidgetDrawn) {
+  static float GetVisibilityAt(const Box& box, float opacity, Vec2 point, const Box& widget, bool& isWidgetDrawn) {
     if (&box == &widget) return isWidgetDrawn = true, 1;
-    fade *= box.opacity;
+    opacity *= box.opacity;
     const Matrix& transform = box.Owner().WorldMatrix();
-    if (!IsFadeVisible(fade) || transform.Determinant() == 0) return 1;
+    if (!IsFadeVisible(opacity) || transform.Determinant() == 0) return 1;
     const bool isInside = box.area_.Contains(transform.Inverse().TransformPoint(point));
     if (box.clipsChildren && !isInside) return widget.Owner().IsSameOrDescendantOf(box.Owner()) ? 0 : 1;
     float visibility = 1;
-    for (const WidgetVisual* visual : box.GetParts().visuals)
+    for (const WidgetVisual* visual : box.GetWidgetComponents().visuals)
       if (isWidgetDrawn && isInside && visual->IsEnabled() && dynamic_cast<const Image*>(visual))
-        visibility *= 1 - fade * float(visual->tint.a) / 255;
+        visibility *= 1 - opacity * float(visual->tint.a) / 255;
     for (const Object* child : box.Owner().Children())
       if (const Box* childBox = child->IsShown() ? Box::Find(*child) : nullptr; childBox && !childBox->IsCanvas())
-        visibility *= GetVisibilityAt(*childBox, fade, point, widget, isWidgetDrawn);
+        visibility *= GetVisibilityAt(*childBox, opacity, point, widget, isWidgetDrawn);
     return visibility;
   }
 
@@ -97,15 +97,15 @@ class WidgetTree {
     const Matrix& transform = box.Owner().WorldMatrix();
     const float fade = box.opacity;
     if (!IsFadeVisible(fade) || transform.Determinant() == 0) return;
-    if (fade < 1) painter.BeginFade(fade);
+    if (fade < 1) painter.BeginFadeGroup(fade);
     Matrix view;
     if (box.pressOffset_ != 0) {
       view = painter.View();
       painter.SetView(view * Matrix{1, 0, 0, 1, {0, -box.pressOffset_}});
     }
-    for (const WidgetVisual* visual : box.GetParts().visuals)
+    for (const WidgetVisual* visual : box.GetWidgetComponents().visuals)
       if (visual->IsEnabled()) visual->Draw(painter, {visual->tint});
-    for (const Visual* visual : box.GetParts().worldVisuals) DrawWorldVisual(*visual, box, painter);
+    for (const Visual* visual : box.GetWidgetComponents().worldVisuals) DrawWorldVisual(*visual, box, painter);
     if (box.clipsChildren) painter.PushClip(box.area_, transform);
     for (const Object* child : box.Owner().Children()) {
       if (!child->IsShown()) continue;
@@ -117,7 +117,7 @@ class WidgetTree {
     }
     if (box.clipsChildren) painter.PopClip();
     if (box.pressOffset_ != 0) painter.SetView(view);
-    if (fade < 1) painter.EndFade();
+    if (fade < 1) painter.EndFadeGroup();
   }
 
   // Draws the world visuals of an object and its children, sorted by order and depth.
@@ -147,7 +147,7 @@ class WidgetTree {
 };
 
 bool Box::IsVisible() const {
-  constexpr float minVisibility = 0.25f;
+  constexpr float minVisibility = 0.25f, fullOpacity = 1;
   const Canvas* ownCanvas = Owner().IsShown() ? GetCanvas() : nullptr;
   const Vec2 center = ownCanvas ? CanvasArea().Center() : Vec2(), upperRightOfScreen = Canvas::Size() / 2;
   const bool isOnScreen = ownCanvas && Rect{-upperRightOfScreen, upperRightOfScreen}.Contains(center);
@@ -159,7 +159,8 @@ bool Box::IsVisible() const {
        ++canvas) {
     const Box& root = *Box::Find((*canvas)->Owner());
     root.LayOutWholeTree();
-    if ((*canvas)->takesInput) visibility *= WidgetTree::GetVisibilityAt(root, 1, center, *this, isThisBoxDrawn);
+    if ((*canvas)->takesInput)
+      visibility *= WidgetTree::GetVisibilityAt(root, fullOpacity, center, *this, isThisBoxDrawn);
   }
   return visibility >= minVisibility;
 }
@@ -271,7 +272,7 @@ Signal<> Label::languageChanged;
 
 void Label::OnCreated() {
   WidgetVisual::OnCreated();
-  if (!key.empty()) SetKey(key);
+  if (!key.empty()) SetTranslationKey(key);
 }
 
 void Label::OnTextChanged() {
@@ -286,13 +287,13 @@ void Label::SetText(std::string_view newText) {
   OnTextChanged();
 }
 
-void Label::SetKey(std::string_view newKey) {
+void Label::SetTranslationKey(std::string_view newKey) {
   std::string keyCopy(newKey);
   SetText(translate ? translate(keyCopy) : keyCopy);
   key = std::move(keyCopy);
   if (std::exchange(isListeningToLanguage_, true)) return;
   Listen(languageChanged, [this] {
-    if (!key.empty()) SetKey(key);
+    if (!key.empty()) SetTranslationKey(key);
   });
 }
 
@@ -324,9 +325,9 @@ Rect Label::AvailableArea() const {
 
 namespace {
 // Multiplies all numbers in a text, but not those in tags. With 0.5, "4,080 G" becomes "2,040 G".
-std::string MultiplyNumbers(std::string_view text, float ratio) {
+std::string MultiplyNumbers(std::string_view text, float factor) {
   std::string result;
-  const auto isDigit = [&](size_t at) { return at < text.size() && text[at] >= '0' && text[at] <= '9'; };
+  const auto isDigit = [&](size_t index) { return index < text.size() && text[index] >= '0' && text[index] <= '9'; };
   for (size_t i = 0, end = 0; i < text.size(); i = end) {
     if (!isDigit(i)) {
       end = text[i] == '<' ? std::min(text.find('>', i), text.size() - 1) + 1 : i + 1;
@@ -338,9 +339,9 @@ std::string MultiplyNumbers(std::string_view text, float ratio) {
     const bool hasCommas = std::erase(number, ',') > 0;
     const size_t pointIndex = number.find('.'),
                  decimalCount = pointIndex == number.npos ? 0 : number.size() - pointIndex - 1;
-    number = fmt::format("{:.{}f}", std::strtod(number.c_str(), nullptr) * double(ratio), decimalCount);
+    number = fmt::format("{:.{}f}", std::strtod(number.c_str(), nullptr) * double(factor), decimalCount);
     if (hasCommas)
-      for (size_t at = std::min(number.find('.'), number.size()); at > 3;) number.insert(at -= 3, ",");
+      for (size_t index = std::min(number.find('.'), number.size()); index > 3;) number.insert(index -= 3, ",");
     result += number;
   }
   return result;

@@ -94,7 +94,7 @@ class Box final : public Component {
   friend class Image;
   friend class Input;
   friend class Scroll;
-  struct Parts {  // the components of the same object, by their kind
+  struct WidgetComponents {  // the components of the same object, by their kind
     std::vector<class WidgetVisual*> visuals;
     std::vector<class TouchTarget*> touchTargets;
     std::vector<class Visual*> worldVisuals;
@@ -102,14 +102,14 @@ class Box final : public Component {
     class Canvas* canvas = nullptr;
     size_t componentCount = 0;
   };
-  const Parts& GetParts() const;
+  const WidgetComponents& GetWidgetComponents() const;
   bool IsCanvas() const;
   void LayOutWholeTree() const;
 
-  mutable Parts parts_;
+  mutable WidgetComponents widgetComponents_;
   Rect area_;
-  Vec2 origin_;         // position of the pivot, relative to the parent's pivot
-  Vec2 preferredSize_;  // the size that the content needs; for each axis only valid if isPreferredSizeValid_ is set
+  Vec2 layoutPosition_;  // position of the pivot, relative to the parent's pivot
+  Vec2 preferredSize_;   // the size that the content needs; for each axis only valid if isPreferredSizeValid_ is set
   bool isPreferredSizeValid_[2] = {false, false};
   bool isDirty_ = true;              // this widget needs a new layout
   bool hasDirtyDescendant_ = false;  // a widget below this one needs a new layout
@@ -203,7 +203,7 @@ class Label : public WidgetVisual {
   void Draw(Painter& painter, const PaintStyle& style) const override;
   Vec2 PreferredSize(float width) const override;
   void SetText(std::string_view newValue);
-  void SetKey(std::string_view newValue);
+  void SetTranslationKey(std::string_view newValue);
   void SetStyle(const TextStyle& newValue);
   // Multiplies all numbers in the shown text, for example to let a reward count up. With 0.5, "+60" is shown as "+30".
   void SetNumberFactor(float ratio);
@@ -315,12 +315,12 @@ class Button : public TouchTarget {
  private:
   friend class Box;
   // Must be called when a widget was hidden. Starts the tap delay of all buttons that were behind this widget.
-  static void DelayUncoveredButtons(const Box& hiddenBox);
+  static void DelayTapsOnUncoveredButtons(const Box& hiddenBox);
   void StartTapDelay();
   Routine DetectHold();
   void SetPressingFinger(int finger);
   void UpdatePictureAndOffset();
-  int finger_ = -1;
+  int finger_ = noFinger;
   bool isFingerInside_ = false;
   double readyAt_ = 0;  // time from which taps are accepted, in real seconds
   RoutineHandle holdRoutine_;

@@ -4,10 +4,6 @@
 #include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
 
-namespace {
-constexpr int noFinger = -1;
-}
-
 COMPONENT(TouchTarget)
 COMPONENT(PassThrough)
 COMPONENT(Button)
@@ -49,9 +45,10 @@ void Button::OnHidden() {
   std::erase(delayedButtons, this);
 }
 
-void Button::DelayUncoveredButtons(const Box& hiddenBox) {
+void Button::DelayTapsOnUncoveredButtons(const Box& hiddenBox) {
   const auto letsTapsThrough = [](const TouchTarget* target) { return dynamic_cast<const PassThrough*>(target); };
-  if (delayedButtons.empty() || std::ranges::all_of(hiddenBox.GetParts().touchTargets, letsTapsThrough)) return;
+  if (delayedButtons.empty() || std::ranges::all_of(hiddenBox.GetWidgetComponents().touchTargets, letsTapsThrough))
+    return;
   const Matrix transform = hiddenBox.Owner().WorldMatrix();
   if (transform.Determinant() == 0) return;
   for (Button* button : delayedButtons) {

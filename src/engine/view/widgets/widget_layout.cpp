@@ -45,9 +45,9 @@ class Layouter {
   static float PreferredLength(Box& box, int axis) {
     if (const float fixedLength = OnAxis(box.size, axis); fixedLength > 0) return fixedLength;
     if (!box.isPreferredSizeValid_[axis]) {
-      const Box::Parts& parts = box.GetParts();
-      float content = parts.flow ? parts.flow->PreferredLength(box, axis) : 0;
-      for (const WidgetVisual* visual : parts.visuals)
+      const Box::WidgetComponents& components = box.GetWidgetComponents();
+      float content = components.flow ? components.flow->PreferredLength(box, axis) : 0;
+      for (const WidgetVisual* visual : components.visuals)
         content = std::max(content, OnAxis(visual->PreferredSize(axis == yAxis ? box.area_.Size().x : 0), axis));
       OnAxis(box.preferredSize_, axis) = content;
       box.isPreferredSizeValid_[axis] = true;
@@ -63,7 +63,7 @@ class Layouter {
   // Sets the position and size of a box on one axis, and then lays out its children.
   static void Place(Box& box, int axis, Span span) {
     const float length = span.Length(), pivot = OnAxis(box.pivot, axis);
-    OnAxis(box.origin_, axis) = span.low + pivot * length;
+    OnAxis(box.layoutPosition_, axis) = span.low + pivot * length;
     if (GetSpan(box.area_, axis).Length() != length || OnAxis(box.area_.min, axis) != -pivot * length) {
       OnAxis(box.area_.min, axis) = -pivot * length;
       OnAxis(box.area_.max, axis) = (1 - pivot) * length;
@@ -72,10 +72,10 @@ class Layouter {
       AddResized(box);
       if (const Box* parent = box.Parent()) AddResized(*parent);
     }
-    if (axis == yAxis) box.Owner().SetOrigin(box.origin_);
+    if (axis == yAxis) box.Owner().SetOrigin(box.layoutPosition_);
     if (!box.isDirty_ && !box.hasDirtyDescendant_) return;
 
-    const Flow* flow = box.GetParts().flow;
+    const Flow* flow = box.GetWidgetComponents().flow;
     if (flow) flow->PlaceChildren(box, axis);
     for (const Object* object : box.Owner().Children())
       if (Box* child = object->IsActive() ? Box::Find(*object) : nullptr; child && (!flow || child->ignoreLayout))
@@ -107,7 +107,8 @@ class Layouter {
     for (int attempt = 0; attempt < 20 && !isLayingOut_ && NeedsLayout(root); ++attempt) {
       isLayingOut_ = true;
       for (int axis = 0; axis < 2; ++axis) {
-        const float length = root.GetParts().canvas ? OnAxis(Canvas::Size(), axis) : PreferredLength(root, axis);
+        const float length =
+            root.GetWidgetComponents().canvas ? OnAxis(Canvas::Size(), axis) : PreferredLength(root, axis);
         const float start = -OnAxis(root.pivot, axis) * length;
         Place(root, axis, {start, start + length});
       }
@@ -123,11 +124,12 @@ class Layouter {
 
  private:
   static bool NeedsLayout(const Box& root) {
-    return root.isDirty_ || root.hasDirtyDescendant_ || (root.GetParts().canvas && root.area_.Size() != Canvas::Size());
+    return root.isDirty_ || root.hasDirtyDescendant_ ||
+           (root.GetWidgetComponents().canvas && root.area_.Size() != Canvas::Size());
   }
 
   static void AddResized(const Box& box) {
-    for (TouchTarget* target : box.GetParts().touchTargets)
+    for (TouchTarget* target : box.GetWidgetComponents().touchTargets)
       if (resizedTargets_.empty() || !(resizedTargets_.back() == target)) resizedTargets_.push_back(target);
   }
 
@@ -139,15 +141,15 @@ class Layouter {
 
 namespace {
 // Returns the length of a Row or Column on `axis`. `mainAxis` is x in a Row and y in a Column.
-float PreferredLengthOfLine(const Flow& flow, const Box& box, int mainAxis, int axis) {
+float GetPreferredFlowLength(const Flow& flow, const Box& box, int mainAxis, int axis) {
   float totalLength = 0, maxLength = 0;
-  int count = 0;
+  int childCount = 0;
   Layouter::ForEachArranged(box, [&](Box& child) {
     const float length = Layouter::PreferredLength(child, axis);
-    totalLength += length, maxLength = std::max(maxLength, length), ++count;
+    totalLength += length, maxLength = std::max(maxLength, length), ++childCount;
   });
   const float padding = OnAxis(flow.padding.min, axis) + OnAxis(flow.padding.max, axis);
-  const float totalSpacing = std::max(0, count - 1) * OnAxis(flow.spacing, axis);
+  const float totalSpacing = std::max(0, childCount - 1) * OnAxis(flow.spacing, axis);
   return padding + (axis == mainAxis ? totalLength + totalSpacing : maxLength);
 }
 
@@ -201,9 +203,11 @@ void PlaceChildrenInLine(const Flow& flow, const Box& box, int mainAxis, int axi
 }
 }  // namespace
 
-float Row::PreferredLength(const Box& box, int axis) const { return PreferredLengthOfLine(*this, box, xAxis, axis); }
+float Row::PreferredLength(const Box& box, int axis) const { return GetPreferredFlowLength(*this, box, xAxis, axis); }
 void Row::PlaceChildren(const Box& box, int axis) const { PlaceChildrenInLine(*this, box, xAxis, axis); }
-float Column::PreferredLength(const Box& box, int axis) const { return PreferredLengthOfLine(*this, box, yAxis, axis); }
+float Column::PreferredLength(const Box& box, int axis) const {
+  return GetPreferredFlowLength(*this, box, yAxis, axis);
+}
 void Column::PlaceChildren(const Box& box, int axis) const { PlaceChildrenInLine(*this, box, yAxis, axis); }
 
 // ---- grids ----
@@ -289,7 +293,7 @@ void Box::OnCreated() {
 }
 
 bool Box::IsCanvas() const {
-  const Canvas* canvas = GetParts().canvas;
+  const Canvas* canvas = GetWidgetComponents().canvas;
   return canvas && canvas->IsEnabled();
 }
 
@@ -300,27 +304,27 @@ Box* Box::Parent() const {
 
 Canvas* Box::GetCanvas() const {
   for (const Box* box = this; box; box = box->Parent())
-    if (box->IsCanvas()) return box->GetParts().canvas;
+    if (box->IsCanvas()) return box->GetWidgetComponents().canvas;
   return nullptr;
 }
 
 // Returns the components of this object, sorted by kind.
-const Box::Parts& Box::GetParts() const {
+const Box::WidgetComponents& Box::GetWidgetComponents() const {
   const std::vector<Component*>& all = Owner().Components();
-  for (; parts_.componentCount < all.size(); ++parts_.componentCount) {
-    Component* component = all[parts_.componentCount];
+  for (; widgetComponents_.componentCount < all.size(); ++widgetComponents_.componentCount) {
+    Component* component = all[widgetComponents_.componentCount];
     if (auto* visual = dynamic_cast<WidgetVisual*>(component))
-      parts_.visuals.push_back(visual);
+      widgetComponents_.visuals.push_back(visual);
     else if (auto* target = dynamic_cast<TouchTarget*>(component))
-      parts_.touchTargets.push_back(target);
+      widgetComponents_.touchTargets.push_back(target);
     else if (auto* worldVisual = dynamic_cast<Visual*>(component))
-      parts_.worldVisuals.push_back(worldVisual);
+      widgetComponents_.worldVisuals.push_back(worldVisual);
     else if (auto* flow = dynamic_cast<Flow*>(component))
-      parts_.flow = flow;
+      widgetComponents_.flow = flow;
     else if (auto* canvas = dynamic_cast<Canvas*>(component))
-      parts_.canvas = canvas;
+      widgetComponents_.canvas = canvas;
   }
-  return parts_;
+  return widgetComponents_;
 }
 
 void Box::MarkLayoutDirty() {
@@ -330,7 +334,7 @@ void Box::MarkLayoutDirty() {
     box.isDirty_ = true, box.isPreferredSizeValid_[0] = box.isPreferredSizeValid_[1] = false, topmostDirtyBox = &box;
   };
   markDirty(*this);
-  for (Box* parent = Parent(); parent && parent->GetParts().flow && !topmostDirtyBox->ignoreLayout;
+  for (Box* parent = Parent(); parent && parent->GetWidgetComponents().flow && !topmostDirtyBox->ignoreLayout;
        parent = parent->Parent()) {
     markDirty(*parent);
     const bool hasFixedSize = parent->size.x > 0 && parent->size.y > 0;
@@ -358,9 +362,9 @@ bool Box::IsDrawnInFrontOf(const Box& other) const {
 }
 
 void Box::OnHidden() {
-  if (!GetParts().touchTargets.empty()) Button::DelayUncoveredButtons(*this);
+  if (!GetWidgetComponents().touchTargets.empty()) Button::DelayTapsOnUncoveredButtons(*this);
   Box* shownParent = Owner().Parent()->IsShown() ? Parent() : nullptr;
-  const bool isArrangedByParent = shownParent && shownParent->GetParts().flow;
+  const bool isArrangedByParent = shownParent && shownParent->GetWidgetComponents().flow;
   if (isArrangedByParent) shownParent->MarkLayoutDirty();
 }
 

@@ -129,9 +129,11 @@ void UIPopup_GameAccount::OnEnter() {
   State->SetActive(areAccountsAvailable);
   go_LoggedIn->SetActive(linkedService);
   text_UserName->SetText(linkedService ? GetAccountName(*linkedService) : Translate("Label_SignedOut"));
-  text_Desc->SetKey(!areAccountsAvailable ? "Desc_NoAccount" : linkedService ? "Desc_LoggedIn" : "Desc_LoginDesc");
+  text_Desc->SetTranslationKey(!areAccountsAvailable ? "Desc_NoAccount"
+                               : linkedService       ? "Desc_LoggedIn"
+                                                     : "Desc_LoginDesc");
   buttonLogin->SetActive(areAccountsAvailable && !linkedService);
-  Delete->SetKey(areAccountsAvailable ? "Title_GameAccountDelete" : "Title_GameDelete");
+  Delete->SetTranslationKey(areAccountsAvailable ? "Title_GameAccountDelete" : "Title_GameDelete");
 }
 
 void UIPopup_GameAccount::OnCopyUserID() { CopyText(NorvaneService::GetPlayerId()); }

@@ -39,8 +39,8 @@ void SaveChoicePopup::OnEnter(SaveChoice choice) {
   localDataInfo->Owner().SetActive(hasLocalSave);
   if (hasLocalSave) localDataInfo->Set(*localSave);
   serverDataInfo->Set(choice_.otherSave);
-  Keep->SetKey(hasLocalSave ? "Desc_KeepThis" : "Button_NewDiner");
-  if (!hasLocalSave) Speech->SetKey("Desc_DataLoad");
+  Keep->SetTranslationKey(hasLocalSave ? "Desc_KeepThis" : "Button_NewDiner");
+  if (!hasLocalSave) Speech->SetTranslationKey("Desc_DataLoad");
   const int localSaveTime = hasLocalSave ? localSave->GetTimestamp() : 0,
             otherSaveTime = choice_.otherSave.GetTimestamp();
   go_Newest[localIndex].SetActive(hasLocalSave && localSaveTime > otherSaveTime);

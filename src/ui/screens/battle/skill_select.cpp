@@ -35,7 +35,7 @@ void UIPopup_SkillSelect_Item::SetItem(const ::LevelUpDataInfo& info) {
   go_Third->SetActive(false);
   if (isGold) {
     txt_Gold->SetText(descText->text);
-    descText->SetKey("Desc_InGameGold");
+    descText->SetTranslationKey("Desc_InGameGold");
   } else if (isHero) {
     if (info.Level > 1) SetBackground("ult");
     nameText->SetText(descText->text);

@@ -86,14 +86,14 @@ void UIPopup_StageFail::OnEnter(float secondsUntilResult) {
                                UserDataManager::IsClearTutorial(TutorialType::Tutorial_UpgradeHero);
   if (!stage.IsResourceDungeon()) {
     const bool shouldTrainHeroes = canManageHeroes && CanUpgradeTeam();
-    if (shouldTrainHeroes) Words->SetKey("Desc_StageFail_Train");
+    if (shouldTrainHeroes) Words->SetTranslationKey("Desc_StageFail_Train");
     return;
   }
   Wall->SetPicture("battle/wall");
   const std::string elementSuffix =
       stage.Setup.stageType == StageType::Dungeon_Stone ? "-" + Name(Function::GetStoneType(stage.Setup.stone)) : "";
   DefeatPicture->SetPicture("battle/laughs-" + Name(stage.Setup.stageType) + elementSuffix);
-  Words->SetKey("Desc_StageFail_" + Name(stage.Setup.stageType));
+  Words->SetTranslationKey("Desc_StageFail_" + Name(stage.Setup.stageType));
   for (const auto& [name, x] : xPositionsInDungeon) {
     Box& box = *Box::Find(*Owner().Find(name));
     box.SetPosition({x, box.position.y});

@@ -82,7 +82,7 @@ void UIOutGame_MenuPage_Dungeon_Item::Refresh() {
     if (cellIndex < Rewards.size()) Rewards[cellIndex++].SetCurrency(type, amount);
 }
 
-bool UIOutGame_MenuPage_Dungeon_Item::CanEnterNow() const { return CanPayEntry(DungeonType); }
+bool UIOutGame_MenuPage_Dungeon_Item::CanEnterNow() const { return CanPayDungeonEntry(DungeonType); }
 
 // If the player can enter now, the enter button has a badge and its normal colour.
 void UIOutGame_MenuPage_Dungeon_Item::RefrestNoti() {

@@ -138,7 +138,7 @@ void UIPopup_InfinityTowerWorldRank::OnEnter() {
     std::vector<RankGoal> goals;
     if (!HasServer(Server::Board))
       for (const int rank : {10, 50, 100, 200, 500, 1000})
-        goals.push_back({rank, LocalLeaderboards::GetFloorsForRank(rank)});
+        goals.push_back({rank, LocalLeaderboards::GetMinFloorsForRank(rank)});
     self->Show(rankList.entries, player, std::move(goals));
   });
 }

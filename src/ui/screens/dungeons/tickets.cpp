@@ -9,7 +9,7 @@
 #include "tables/language.h"
 
 bool RequireTicket(StageType dungeon) {
-  if (CanPayEntry(dungeon)) return true;
+  if (CanPayDungeonEntry(dungeon)) return true;
   const bool hasOpenedOffer = Hooks::Get().CheckPackage_DungeonPackage_Ticket(dungeon);
   if (!hasOpenedOffer) ShowToast(Translate("Desc_DungeonTicketSoldout"));
   return false;
@@ -20,7 +20,7 @@ void OfferTicketsOnceADay(StageType dungeon) {
   if (Session::Current().IsLoading) return;
   UserShopData& shop = UserDataManager::UserShopData;
   const bool wasOfferedToday = shop.IsOpenDungeonPackagePopup(dungeon);
-  if (wasOfferedToday || CanPayEntry(dungeon)) return;
+  if (wasOfferedToday || CanPayDungeonEntry(dungeon)) return;
   shop.SetOpenDungeonPackagePopup(dungeon);
   Hooks::Get().CheckPackage_DungeonPackage_Ticket(dungeon);
 }

@@ -87,7 +87,7 @@ void UIPassPopup::OnEnter() {
   constexpr float centerAlignment = 0.5f;
   const int centeredStep = std::clamp(GetRewardTrack().GetCurrentStep(), firstStep, std::max(firstStep, lastStep));
   infiniteScroll->ScrollTo(centeredStep - firstStep, centerAlignment);
-  EnterShopItems(Owner());
+  CallOnEnterOfShopItems(Owner());
   RefreshAll();
 }
 

@@ -55,7 +55,7 @@ void UIOutGame_MenuPage_Collection::RefreshAll() {
   needsRefresh_ = false;
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   const std::string* deckName = heroes.DeckNameDictionary.Find(heroes.CurrentDeckNo);
-  deckName ? txt_DeckName->SetText(*deckName) : txt_DeckName->SetKey("Title_DeckNameChange");
+  deckName ? txt_DeckName->SetText(*deckName) : txt_DeckName->SetTranslationKey("Title_DeckNameChange");
   RefreshRating();
   RefreshHero();
   RefreshRelic();

@@ -81,9 +81,9 @@ void HeroUpgradePopup::Refresh() {
 void HeroUpgradePopup::ShowLevelUpgrade(const CharacterData& heroData, const HeroLevels& levels) {
   const bool canUpgrade = !levels.IsMaxLevel();
   const int nextLevel = canUpgrade ? levels.level + 1 : levels.level;
-  txt_Desc->SetKey(canUpgrade              ? "Desc_Level_Upgrade"
-                   : levels.IsFullyAwake() ? "Desc_Level_Upgrade_Full_Awake"
-                                           : "Desc_Level_Upgrade_Full");
+  txt_Desc->SetTranslationKey(canUpgrade              ? "Desc_Level_Upgrade"
+                              : levels.IsFullyAwake() ? "Desc_Level_Upgrade_Full_Awake"
+                                                      : "Desc_Level_Upgrade_Full");
   txt_PrevLevel->SetText(std::to_string(levels.level));
   level->Show(float(levels.level), float(nextLevel));
   power->Show(heroData.GetRating(levels.level), heroData.GetRating(nextLevel));
@@ -104,7 +104,7 @@ void HeroUpgradePopup::ShowLevelUpgrade(const CharacterData& heroData, const Her
 
 void HeroUpgradePopup::ShowAwakeningUpgrade(const CharacterData& heroData, const HeroLevels& levels) {
   const bool canUpgrade = !levels.IsFullyAwake();
-  txt_Desc->SetKey(canUpgrade ? "Desc_Awake_Upgrade" : "Desc_Awake_UpgradeComplete");
+  txt_Desc->SetTranslationKey(canUpgrade ? "Desc_Awake_Upgrade" : "Desc_Awake_UpgradeComplete");
   txt_PrevLevel->SetText(std::to_string(levels.awakening));
   txt_NextLevel->SetText(std::to_string(levels.awakening + 1));
   for (Object* object : go_NextLevel) object->SetActive(canUpgrade);
@@ -121,7 +121,7 @@ void HeroUpgradePopup::ShowInfusionUpgrade(const CharacterData& heroData, const 
   const int maxLevel = levels.GetMaxLevel();
   const int nextMaxLevel = canUpgrade && infusion ? maxLevel + infusion->AddLevel : maxLevel;
   const int nextInfusion = canUpgrade ? levels.infusion + 1 : levels.infusion;
-  txt_Desc->SetKey(canUpgrade ? "Desc_HeroInfusion" : "Desc_Level_Infusion_Full");
+  txt_Desc->SetTranslationKey(canUpgrade ? "Desc_HeroInfusion" : "Desc_Level_Infusion_Full");
   level->Show(float(maxLevel), float(nextMaxLevel));
   power->Show(heroData.GetRating(levels.level, levels.infusion), heroData.GetRating(levels.level, nextInfusion));
   go_LevelUp->SetActive(canUpgrade);

@@ -42,7 +42,7 @@ bool HasDungeonBadge() {
     if (type == StageType::Dungeon_InfinityTower) return CanEnterTower();
     const bool hasStone =
         type != StageType::Dungeon_Rift || !UserDataManager::UserRiftData.RiftStoneDataDictionary.empty();
-    return hasStone && CanPayEntry(type);
+    return hasStone && CanPayDungeonEntry(type);
   };
   return std::ranges::any_of(members<StageType>, canEnter);
 }

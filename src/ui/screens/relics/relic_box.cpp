@@ -40,7 +40,7 @@ void UIPopup_RelicBox::Initialize() {
 
 void UIPopup_RelicBox::OnEnter(CurrencyType box, RewardLists rewards) {
   rewardDic = std::move(rewards);
-  txt_Title->SetKey("Title_" + Name(box));
+  txt_Title->SetTranslationKey("Title_" + Name(box));
   for (Object* boxPicture : go_NormalBoxies) boxPicture->SetActive(box == CurrencyType::Relic_Silver);
   for (Object* boxPicture : go_GoldBoxies) boxPicture->SetActive(box == CurrencyType::Relic_Gold);
   ShowRelics();

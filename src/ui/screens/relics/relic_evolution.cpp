@@ -81,7 +81,7 @@ void UIPopup_RelicInfo_Evolve::RefreshEvolveInfo() {
   const bool isReady = evolution_.GetEnableEvolve();
   go_Ready->SetActive(isReady);
   go_EvolveGuideText->Owner().SetActive(!isReady);
-  go_EvolveGuideText->SetKey(relic.Tier == Tier::Normal ? "Desc_RelicEvolve_Normal" : "Desc_RelicEvolve");
+  go_EvolveGuideText->SetTranslationKey(relic.Tier == Tier::Normal ? "Desc_RelicEvolve_Normal" : "Desc_RelicEvolve");
   go_EvolveButton->SetActive(isReady);
 }
 

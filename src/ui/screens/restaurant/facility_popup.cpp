@@ -17,31 +17,31 @@ void UIPopup_Kitchen::Refresh(Handle<FacilityObject> facility) {
   facility_ = facility;
   if (!facility) return Close();
   const Table_Restaurant& table = *Table_Restaurant::Instance();
-  const auto findRow = [&](int level) {
+  const auto findLevelRow = [&](int level) {
     return table.GetFacilityData(facility->facilityType, facility->facilityNo, level);
   };
   img_Icon->SetPicture(facility->FacilitySprite());
-  const TableRestaurantFacilityData* currentRow = findRow(facility->Lv);
-  const TableRestaurantFacilityData* row = currentRow ? currentRow : findRow(1);
-  txt_Name->SetText(row ? row->Name() : "");
-  txt_Desc->SetText(row ? FormatText(row->Desc(), facility->InteractObjectCount()) : "");
+  const TableRestaurantFacilityData* currentRow = findLevelRow(facility->Lv);
+  const TableRestaurantFacilityData* shownRow = currentRow ? currentRow : findLevelRow(1);
+  txt_Name->SetText(shownRow ? shownRow->Name() : "");
+  txt_Desc->SetText(shownRow ? FormatText(shownRow->Desc(), facility->InteractObjectCount()) : "");
 
-  const TableRestaurantFacilityData* next = findRow(facility->Lv + 1);
-  go_ButtonMax->SetActive(!next);
-  const bool canUpgrade = next && next->IsEnableUpgrade();
+  const TableRestaurantFacilityData* nextRow = findLevelRow(facility->Lv + 1);
+  go_ButtonMax->SetActive(!nextRow);
+  const bool canUpgrade = nextRow && nextRow->IsEnableUpgrade();
   go_ButtonAvailable->SetActive(canUpgrade);
-  go_ButtonUnavailable->SetActive(next && !canUpgrade);
+  go_ButtonUnavailable->SetActive(nextRow && !canUpgrade);
   go_ButtonAvailable->Get<Label>()->SetText(Translate(facility->Lv > 0 ? "Button_Decorate" : "Button_Build"));
-  if (next) txt_Lock->SetText(FormatText(Translate("Desc_Facility_Lock"), next->Chapter, next->UnlockStage));
+  if (nextRow) txt_Lock->SetText(FormatText(Translate("Desc_Facility_Lock"), nextRow->Chapter, nextRow->UnlockStage));
   const bool isBuilt = facility->State;
   go_Light->SetActive(!isBuilt);
-  remainingHiddenSeconds_ = 0;
+  secondsUntilBubbleShown_ = 0;
   go_Bubble->SetActive(true);
-  UpdatePosition();
+  PlaceBubbleAtFacility();
 }
 
 // Places the bubble above the facility. If the bubble of a table would cover a fire pit, places it below the table.
-void UIPopup_Kitchen::UpdatePosition() {
+void UIPopup_Kitchen::PlaceBubbleAtFacility() {
   if (Camera::All(GetWorld()).empty()) return;
   const auto getCanvasPosition = [&](const FacilityObject& facility, Vec2 offset) {
     return Function::WorldToUISpace(*Camera::All(GetWorld()).front(), facility.Owner().WorldPosition() + offset);
@@ -70,10 +70,10 @@ void UIPopup_Kitchen::UpdatePosition() {
 void UIPopup_Kitchen::Frame(float seconds) {
   const bool isOtherPopupOpen = UIPopupManager::Instance()->OpenPopupCount() > 1;
   if (!facility_ || isOtherPopupOpen) return Close();
-  const bool isBubbleHidden = remainingHiddenSeconds_ > 0;
+  const bool isBubbleHidden = secondsUntilBubbleShown_ > 0;
   if (!isBubbleHidden) return;
-  remainingHiddenSeconds_ -= seconds;
-  if (remainingHiddenSeconds_ > 0) return;
+  secondsUntilBubbleShown_ -= seconds;
+  if (secondsUntilBubbleShown_ > 0) return;
   if (!go_ButtonAvailable->IsActive()) return Close();
   go_Bubble->SetActive(true);
 }
@@ -82,8 +82,8 @@ void UIPopup_Kitchen::OnClick_Upgrade() {
   if (!facility_ || !facility_->HasUpgrade()) return;
   OutGameStage::Instance()->Facility.UpgradeFacility(*facility_);
   Refresh(facility_);
-  constexpr float hiddenSecondsAfterUpgrade = 1.2f;
-  remainingHiddenSeconds_ = hiddenSecondsAfterUpgrade;
+  constexpr float bubbleDelayAfterUpgrade = 1.2f;
+  secondsUntilBubbleShown_ = bubbleDelayAfterUpgrade;
   go_Bubble->SetActive(false);
   SoundManager::ActiveSound(SoundType::OutGame_Achieve);
 }

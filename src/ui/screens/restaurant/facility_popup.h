@@ -18,7 +18,7 @@ class UIPopup_Kitchen : public UIPopup<UIPopup_Kitchen> {
 
  private:
   void OnClick_Upgrade();
-  void UpdatePosition();
+  void PlaceBubbleAtFacility();
   WIDGET(Object, bubbleAnchor)
   WIDGET(Object, go_Bubble)
   WIDGET(Object, go_Light)
@@ -33,5 +33,5 @@ class UIPopup_Kitchen : public UIPopup<UIPopup_Kitchen> {
   WIDGET(Object, go_ButtonMax)
   CLICKS(OnClick_Upgrade)
   Handle<FacilityObject> facility_;
-  float remainingHiddenSeconds_ = 0;  // seconds until the bubble appears again
+  float secondsUntilBubbleShown_ = 0;
 };

@@ -24,7 +24,7 @@ POPUP(UIPopup_NewFood)
 namespace {
 std::string GetMenuTitle(int chapter) { return FormatText(Translate("Desc_SignatureFood"), chapter); }
 
-void RefreshMenuButton() {
+void RefreshRestaurantMenuButton() {
   if (const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance())
     if (UIOutGame_MainButton* button = page->Button(MainButtonKind::RestaurantMenu)) button->Refresh();
 }
@@ -49,54 +49,56 @@ void UIPopup_FoodList_InfiniteItem::OnClick_Info() { UIPopup_FoodInfo::Open(Food
 
 // Selects the current chapter. If only other chapters have new dishes, selects one of these chapters instead.
 void UIPopup_FoodList::Initialize() {
-  chapter_ = UserDataManager::SelectedChapterNo();
+  shownChapter_ = UserDataManager::SelectedChapterNo();
   const std::vector<CurrencyType>& newFoods = UserDataManager::UserRestaurantData.GetNewFoodList();
   const auto getChapter = [](CurrencyType food) {
     const TableFoodData* row = Table_Food::Instance()->GetFoodData(food);
     return row ? row->Chapter : UserDataManager::SelectedChapterNo();
   };
-  const bool hasNewFoodInChapter = std::ranges::find(newFoods, chapter_, getChapter) != newFoods.end();
-  if (!newFoods.empty() && !hasNewFoodInChapter) chapter_ = getChapter(newFoods.front());
+  const bool hasNewFoodInChapter = std::ranges::find(newFoods, shownChapter_, getChapter) != newFoods.end();
+  if (!newFoods.empty() && !hasNewFoodInChapter) shownChapter_ = getChapter(newFoods.front());
 }
 
 // Draws the ingredient list in front of this popup, so that the player can see and tap the list.
 void UIPopup_FoodList::OnEnter() {
-  if (const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance())
-    page->IngredientList().SetCanvasOrder(UIPopupManager::Instance()->GetCanvas(order).order + 1);
+  if (const UIOutGame_MenuPage_Main* mainPage = UIOutGame_MenuPage_Main::Instance()) {
+    const int orderInFrontOfPopup = UIPopupManager::Instance()->GetCanvas(order).order + 1;
+    mainPage->IngredientList().SetCanvasOrder(orderInFrontOfPopup);
+  }
   Refresh();
 }
 
 void UIPopup_FoodList::OnExit() {
   UserDataManager::UserRestaurantData.ClearNewFoodList();
-  RefreshMenuButton();
-  constexpr int originalOrder = 0;
-  if (const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance())
-    page->IngredientList().SetCanvasOrder(originalOrder);
+  RefreshRestaurantMenuButton();
+  constexpr int normalCanvasOrder = 0;
+  if (const UIOutGame_MenuPage_Main* mainPage = UIOutGame_MenuPage_Main::Instance())
+    mainPage->IngredientList().SetCanvasOrder(normalCanvasOrder);
 }
 
 void UIPopup_FoodList::Refresh() {
-  const std::vector<CurrencyType>& foods = Table_Food::Instance()->GetFoodIDList(chapter_);
+  const std::vector<CurrencyType>& foods = Table_Food::Instance()->GetFoodIDList(shownChapter_);
   recycleList->Show(int(foods.size()), [&foods](Object& cell, int index) {
     cell.Get<UIPopup_FoodList_InfiniteItem>()->UpdateData(foods[size_t(index)]);
   });
-  recycleList->SetContentId(chapter_);
-  txt_Title->SetText(GetMenuTitle(chapter_));
-  go_Prev->SetActive(chapter_ > 1);
-  go_Next->SetActive(chapter_ < Table_InGameStage::Instance()->MaxChapter);
+  recycleList->SetContentId(shownChapter_);
+  txt_Title->SetText(GetMenuTitle(shownChapter_));
+  go_Prev->SetActive(shownChapter_ > 1);
+  go_Next->SetActive(shownChapter_ < Table_InGameStage::Instance()->MaxChapter);
 }
 
 void UIPopup_FoodList::ChangeChapter(int direction) {
-  chapter_ = std::clamp(chapter_ + direction, 1, Table_InGameStage::Instance()->MaxChapter);
+  shownChapter_ = std::clamp(shownChapter_ + direction, 1, Table_InGameStage::Instance()->MaxChapter);
   Refresh();
 }
 
 UIPopup_FoodList_InfiniteItem* UIPopup_FoodList::GetItem(CurrencyType food) {
-  const std::vector<CurrencyType>& foods = Table_Food::Instance()->GetFoodIDList(chapter_);
+  const std::vector<CurrencyType>& foods = Table_Food::Instance()->GetFoodIDList(shownChapter_);
   const auto foundFood = std::ranges::find(foods, food);
   if (foundFood == foods.end()) return nullptr;
-  const int index = int(foundFood - foods.begin());
-  recycleList->ScrollTo(index);
-  Object* cell = recycleList->FindRow(index);
+  const int foodIndex = int(foundFood - foods.begin());
+  recycleList->ScrollTo(foodIndex);
+  Object* cell = recycleList->FindRow(foodIndex);
   return cell ? cell->Get<UIPopup_FoodList_InfiniteItem>() : nullptr;
 }
 
@@ -119,54 +121,56 @@ void UIPopup_NewFood_Item::SetPlace(Vec2 position, float scale) {
   Owner().SetScale(scale);
 }
 
-void UIPopup_NewFood_Item::MoveTo(Vec2 position, float scale) {
+void UIPopup_NewFood_Item::AnimateTo(Vec2 targetPosition, float targetScale) {
   if (auto* positionTween = Owner().Get<TweenPosition>())
-    positionTween->SetPosition(Owner().Position(), position), positionTween->Play();
+    positionTween->SetPosition(Owner().Position(), targetPosition), positionTween->Play();
   if (auto* scaleTween = Owner().Get<TweenScale>())
-    scaleTween->SetScale(Owner().Scale(), {scale, scale}), scaleTween->Play();
+    scaleTween->SetScale(Owner().Scale(), {targetScale, targetScale}), scaleTween->Play();
 }
 
 void UIPopup_FoodInfo::OnEnter(CurrencyType food) {
   item->SetItem(food);
-  if (item->Data) ingredient->SetCurrency(item->Data->ReqType, 1);
+  constexpr int ingredientsPerFood = 1;
+  if (item->Data) ingredient->SetCurrency(item->Data->ReqType, ingredientsPerFood);
   price->SetCurrency(CurrencyType::Gold, Table_Food::Instance()->GetFoodPriceData(food));
 }
 
 void UIPopup_FoodInfo::OnExit() {
   if (UIPopup_FoodList* menu = UIPopup_FoodList::Instance()) menu->RefreshItem();
-  RefreshMenuButton();
+  RefreshRestaurantMenuButton();
 }
 
 void UIPopup_NewFood::OnEnter() {
-  for (UIPopup_NewFood_Item* item : std::exchange(items_, {})) item->Owner().Destroy();
+  for (UIPopup_NewFood_Item* card : std::exchange(cards_, {})) card->Owner().Destroy();
   for (const CurrencyType food : UserDataManager::UserRestaurantData.GetNewFoodListPopup()) {
-    auto* item = CreateObject("layouts/cells/dish-card", *itemParent).Get<UIPopup_NewFood_Item>();
-    if (!item) continue;
-    item->SetItem(food);
-    item->SetDim(!items_.empty());
-    item->SetPlace(GetCardPosition(items_.size()), GetCardScale(items_.size()));
+    auto* card = CreateObject("layouts/cells/dish-card", *itemParent).Get<UIPopup_NewFood_Item>();
+    if (!card) continue;
+    card->SetItem(food);
+    card->SetDim(!cards_.empty());
+    const size_t cardIndex = cards_.size();
+    card->SetPlace(GetCardPosition(cardIndex), GetCardScale(cardIndex));
     constexpr int behindOtherCards = 0;
-    item->Owner().SetIndex(behindOtherCards);
-    items_.push_back(item);
+    card->Owner().SetIndex(behindOtherCards);
+    cards_.push_back(card);
   }
   SetButton();
   UserDataManager::UserRestaurantData.ClearNewFoodListPopup();
 }
 
 void UIPopup_NewFood::SetButton() {
-  go_Next->SetActive(items_.size() > 1);
-  go_Close->SetActive(items_.size() < 2);
+  go_Next->SetActive(cards_.size() > 1);
+  go_Close->SetActive(cards_.size() < 2);
 }
 
 void UIPopup_NewFood::OnClick_Next() {
-  if (!items_.empty()) {
-    items_.front()->Owner().Destroy();
-    items_.erase(items_.begin());
+  if (!cards_.empty()) {
+    cards_.front()->Owner().Destroy();
+    cards_.erase(cards_.begin());
   }
-  if (items_.empty()) return Close();
-  for (size_t index = 0; index < items_.size(); ++index) {
-    items_[index]->SetDim(index > 0);
-    items_[index]->MoveTo(GetCardPosition(index), GetCardScale(index));
+  if (cards_.empty()) return Close();
+  for (size_t cardIndex = 0; cardIndex < cards_.size(); ++cardIndex) {
+    cards_[cardIndex]->SetDim(cardIndex > 0);
+    cards_[cardIndex]->AnimateTo(GetCardPosition(cardIndex), GetCardScale(cardIndex));
   }
   SetButton();
 }

@@ -48,7 +48,7 @@ class UIPopup_FoodList : public UIPopup<UIPopup_FoodList> {
   WIDGET(Object, go_Prev)
   WIDGET(Object, go_Next)
   CLICKS(OnClick_Left, OnClick_Right)
-  int chapter_ = 1;
+  int shownChapter_ = 1;
 };
 
 // ---- cards of dishes ----
@@ -58,7 +58,7 @@ class UIPopup_NewFood_Item : public UIPart {
   void SetItem(CurrencyType food);
   void SetDim(bool dim) { go_Dim->SetActive(dim); }
   void SetPlace(Vec2 position, float scale);
-  void MoveTo(Vec2 position, float scale);  // like SetPlace, but with an animation
+  void AnimateTo(Vec2 targetPosition, float targetScale);  // like SetPlace, but with an animation
   const TableFoodData* Data = nullptr;
 
  private:
@@ -93,13 +93,13 @@ class UIPopup_NewFood : public UIPopup<UIPopup_NewFood> {
  private:
   void OnClick_Next();
   void SetButton();
-  float GetCardScale(size_t index) const { return 1 + scaleChange * GetDepth(index); }
-  Vec2 GetCardPosition(size_t index) const { return positionChange * GetDepth(index); }
+  float GetCardScale(size_t index) const { return 1 + scaleChange * GetStackDepth(index); }
+  Vec2 GetCardPosition(size_t index) const { return positionChange * GetStackDepth(index); }
   // All cards behind the third card have the same position and scale as the third card.
-  static float GetDepth(size_t index) { return float(std::min<size_t>(index, 2)); }
+  static float GetStackDepth(size_t index) { return float(std::min<size_t>(index, 2)); }
   WIDGET(Object, itemParent)
   WIDGET(Object, go_Next)
   WIDGET(Object, go_Close)
   CLICKS(OnClick_Next)
-  std::vector<UIPopup_NewFood_Item*> items_;  // the first card is in front
+  std::vector<UIPopup_NewFood_Item*> cards_;  // the first card is in front
 };

@@ -31,32 +31,33 @@ void UIPopup_LevelUp::OnEnter(int level, std::function<void()> onConfirmed) {
 
   constexpr bool mergeEqualHeroes = true, mergeEqualRelics = true, isPassReward = false;
   rewardGrid->Initialize("R_Level_" + std::to_string(level), mergeEqualHeroes, mergeEqualRelics);
-  if (const TableLevelRewardData* row = Table_Level::Instance()->GetTableLevelRewardData(level))
+  if (const TableLevelRewardData* rewardRow = Table_Level::Instance()->GetTableLevelRewardData(level))
     for (const int rewardNo : {1, 2})
-      if (row->GetRewardAmount(rewardNo, isPassReward) > 0)
-        rewardGrid->AddCurrency(row->GetRewardType(rewardNo, isPassReward),
-                                row->GetRewardAmount(rewardNo, isPassReward));
-  const float secondsUntilAllShown = rewardGrid->Show();
-  btnScale->onPlayStartDelay += secondsUntilAllShown + 0.5f;
+      if (rewardRow->GetRewardAmount(rewardNo, isPassReward) > 0)
+        rewardGrid->AddCurrency(rewardRow->GetRewardType(rewardNo, isPassReward),
+                                rewardRow->GetRewardAmount(rewardNo, isPassReward));
+  const float secondsUntilRewardsShown = rewardGrid->Show();
+  constexpr float extraButtonDelay = 0.5f;
+  btnScale->onPlayStartDelay += secondsUntilRewardsShown + extraButtonDelay;
   btnScale->Play();
 }
 
 // Shows the heroes of the current deck.
 void UIPopup_LevelUp::ShowDeckHeroes() {
-  constexpr int firstStep = 1;
+  constexpr int firstMergeStep = 1;
   size_t shownHeroCount = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) {
     if (hero == CharacterType::None || shownHeroCount == img_Heroes.size()) continue;
     FigureImage& figure = img_Heroes[shownHeroCount++];
-    figure.SetFigure(SpriteManager::GetCharacterSprite(hero, firstStep));
+    figure.SetFigure(SpriteManager::GetCharacterSprite(hero, firstMergeStep));
     figure.Owner().SetActive(true);
   }
 }
 
-bool UIPopup_LevelUp::ShowNewCosmetic(const std::string& text) {
+bool UIPopup_LevelUp::TryShowCosmeticText(const std::string& cosmeticText) {
   const bool isOtherCosmeticShown = txt_Cosmetic->Owner().IsActive();
   if (isOtherCosmeticShown) return false;
-  txt_Cosmetic->SetText(text);
+  txt_Cosmetic->SetText(cosmeticText);
   txt_Cosmetic->Owner().SetActive(true);
   return true;
 }

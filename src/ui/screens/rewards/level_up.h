@@ -13,7 +13,7 @@ class UIPopup_LevelUp : public UIPopup<UIPopup_LevelUp> {
   void OnExit() override;
   void Destroy() override;
   // Adds a text about a new profile frame or name effect. Returns false if the popup already has such a text.
-  bool ShowNewCosmetic(const std::string& text);
+  bool TryShowCosmeticText(const std::string& cosmeticText);
 
  private:
   void OnClick_OK() { Close(); }

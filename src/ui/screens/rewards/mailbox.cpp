@@ -79,11 +79,11 @@ void UIPopup_Mailbox::Refresh() {
 }
 
 void UIPopup_Mailbox::OnClick_ClaimAll() {
-  std::vector<MailRewardInfoData> mails = mails_;
+  std::vector<MailRewardInfoData> mailsToClaim = mails_;
   // Adds mails that have arrived since the mailbox was opened.
-  for (const auto& currentMails : {NorvaneServiceInfo::GetUnclaimedMails(), MailData().LocalRewardInfoList})
-    mails.insert(mails.end(), currentMails.begin(), currentMails.end());
-  NorvaneServiceInfo::ReceiveRewardMail(mails, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+  for (const auto& latestMails : {NorvaneServiceInfo::GetUnclaimedMails(), MailData().LocalRewardInfoList})
+    mailsToClaim.insert(mailsToClaim.end(), latestMails.begin(), latestMails.end());
+  NorvaneServiceInfo::ReceiveRewardMail(mailsToClaim, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
   Refresh();
 }
 
@@ -95,8 +95,9 @@ void UIPopup_Mailbox_Letter::OnEnter(MailRewardInfoData mail) {
   txt_Desc->SetText(TranslateMailText(mail_.Desc));
   RewardLists rewards = Claims::GetMailRewards(mail_.RewardList);
   // Shows a package as a closed box. The player sees the contents when he opens the package.
+  constexpr int boxesPerShopProduct = 1;
   for (const MailRewardItemInfo& item : mail_.RewardList)
-    if (item.RewardType == MailItemType::ShopProduct) rewards[CurrencyType::Box].push_back(1);
+    if (item.RewardType == MailItemType::ShopProduct) rewards[CurrencyType::Box].push_back(boxesPerShopProduct);
   rewardGrid->Owner().SetActive(!rewards.empty());
   constexpr bool mergeEqualHeroes = true, mergeEqualRelics = true;
   rewardGrid->Initialize("", mergeEqualHeroes, mergeEqualRelics);

@@ -18,37 +18,38 @@ POPUP(UIPopup_RewardReceived)
 static constexpr bool includeHidden = true;
 
 namespace {
-struct Cosmetic {
+struct CosmeticTexts {
   std::string name;
   std::string unlockText;  // says how the player has unlocked the cosmetic
 };
 
 // Returns the first profile frame or name effect among the rewards, if there is any.
-std::optional<Cosmetic> FindCosmetic(const RewardLists& rewards) {
+std::optional<CosmeticTexts> FindCosmeticTexts(const RewardLists& rewards) {
   const Table_Profile& table = *Table_Profile::Instance();
-  for (const auto& [type, entries] : rewards) {
+  for (const auto& [type, cosmeticIndexes] : rewards) {
     const bool isFrame = type == CurrencyType::ProfileFrame;
-    if (entries.empty() || (!isFrame && type != CurrencyType::ProfileNameEffect)) continue;
-    const int cosmeticIndex = entries.front().ToInt();
-    return Cosmetic{Translate("CurrencyName_" + Name(type)),
-                    GetUnlockText(isFrame ? table.GetTableProfileFrameData(cosmeticIndex)
-                                          : table.GetTableProfileNameData(cosmeticIndex))};
+    if (cosmeticIndexes.empty() || (!isFrame && type != CurrencyType::ProfileNameEffect)) continue;
+    const int cosmeticIndex = cosmeticIndexes.front().ToInt();
+    return CosmeticTexts{Translate("CurrencyName_" + Name(type)),
+                         GetUnlockText(isFrame ? table.GetTableProfileFrameData(cosmeticIndex)
+                                               : table.GetTableProfileNameData(cosmeticIndex))};
   }
   return {};
 }
 
 // If the only reward is a profile frame or name effect, shows it in the open level-up popup and returns true.
-bool TryShowInLevelUpPopup(const RewardLists& rewards) {
+bool TryShowCosmeticInLevelUpPopup(const RewardLists& rewards) {
   UIPopup_LevelUp* levelUpPopup = UIPopup_LevelUp::Instance();
   const bool isSingleReward = rewards.size() == 1 && rewards.begin()->second.size() == 1;
-  const std::optional<Cosmetic> cosmetic = levelUpPopup && isSingleReward ? FindCosmetic(rewards) : std::nullopt;
-  return cosmetic && levelUpPopup->ShowNewCosmetic(cosmetic->name + ": " + cosmetic->unlockText);
+  const std::optional<CosmeticTexts> cosmetic =
+      levelUpPopup && isSingleReward ? FindCosmeticTexts(rewards) : std::nullopt;
+  return cosmetic && levelUpPopup->TryShowCosmeticText(cosmetic->name + ": " + cosmetic->unlockText);
 }
 
 const bool isHookSet = [] {
   Hooks::Get().ShowRewards = [](RewardLists rewards, std::string eventName, std::function<void()> endCallback) {
     if (!UIPopupManager::Instance()) return false;
-    if (!TryShowInLevelUpPopup(rewards))
+    if (!TryShowCosmeticInLevelUpPopup(rewards))
       return UIPopup_RewardReceived::Open(std::move(rewards), std::move(eventName), std::move(endCallback)) != nullptr;
     if (endCallback) endCallback();
     return true;
@@ -60,40 +61,43 @@ const bool isHookSet = [] {
 void UIPopup_RewardReceived::Initialize() { go_IngredientDouble->SetActive(false); }
 
 void UIPopup_RewardReceived::OnEnter(RewardLists rewards, std::string eventName, std::function<void()> endCallback) {
-  queue_.push_back({std::move(rewards), std::move(eventName), std::move(endCallback)});
-  if (queue_.size() == 1) Show();
+  rewardQueue_.push_back({std::move(rewards), std::move(eventName), std::move(endCallback)});
+  if (rewardQueue_.size() == 1) Show();
 }
 
 void UIPopup_RewardReceived::Show() {
-  const QueuedRewards& shownRewards = queue_.front();
+  const QueuedRewards& shownRewards = rewardQueue_.front();
   // If there are more than four heroes or relics, equal heroes and equal relics share a cell.
+  constexpr size_t maxSeparateCells = 4;
   const bool mergeEqualItems = std::ranges::any_of(shownRewards.rewards, [](const auto& reward) {
-    const auto& [type, entries] = reward;
-    return !Function::HasAmount(type) && entries.size() > 4 && CountItems(entries).size() < entries.size();
+    const auto& [type, rewardIds] = reward;
+    return !Function::HasAmount(type) && rewardIds.size() > maxSeparateCells &&
+           CountItems(rewardIds).size() < rewardIds.size();
   });
   rewardGrid->Initialize(shownRewards.eventName, mergeEqualItems, mergeEqualItems);
   rewardGrid->AddDictionary(shownRewards.rewards);
-  const std::optional<Cosmetic> cosmetic = FindCosmetic(shownRewards.rewards);
+  const std::optional<CosmeticTexts> cosmetic = FindCosmeticTexts(shownRewards.rewards);
   txt_Cosmetic->Owner().SetActive(cosmetic.has_value());
   if (cosmetic) txt_Cosmetic->SetText(cosmetic->name + "\n<size=38>" + cosmetic->unlockText + "</size>");
   TryShowDoubleRewardIcons(*go_IngredientDouble, shownRewards.rewards.Keys());
-  go_IngredientDouble->SetActive(shownRewards.offersDouble);
-  const float secondsUntilAllShown = rewardGrid->Show();
+  go_IngredientDouble->SetActive(shownRewards.canDoubleWithAdvert);
+  const float secondsUntilRewardsShown = rewardGrid->Show();
+  constexpr float extraButtonDelay = 0.2f;
   for (TweenScale* button : btnScales) {
-    button->onPlayStartDelay += secondsUntilAllShown + 0.2f;
+    button->onPlayStartDelay += secondsUntilRewardsShown + extraButtonDelay;
     button->Play();
   }
 }
 
 void UIPopup_RewardReceived::OnExit() {
-  if (const std::function<void()> endCallback = std::move(queue_.front().endCallback)) endCallback();
+  if (const std::function<void()> endCallback = std::move(rewardQueue_.front().endCallback)) endCallback();
   rewardGrid->OnRewardEffect();  // lets the doubled rewards fly to the displays of the player's currencies
 }
 
 // Opens new popups for the rewards that this popup hasn't shown yet.
 void UIPopup_RewardReceived::Destroy() {
-  for (size_t i = 1; i < queue_.size(); ++i) {
-    QueuedRewards& waitingRewards = queue_[i];
+  for (size_t i = 1; i < rewardQueue_.size(); ++i) {
+    QueuedRewards& waitingRewards = rewardQueue_[i];
     const bool hasLeftRestaurant = Session::Current().GameStep != GameStep::OutGame;
     if (hasLeftRestaurant) {
       if (waitingRewards.endCallback) waitingRewards.endCallback();
@@ -101,22 +105,22 @@ void UIPopup_RewardReceived::Destroy() {
     }
     UIPopup_RewardReceived* popup = Open(std::move(waitingRewards.rewards), std::move(waitingRewards.eventName),
                                          std::move(waitingRewards.endCallback));
-    if (popup && waitingRewards.offersDouble) popup->SetActiveDoubleReward(true);
+    if (popup && waitingRewards.canDoubleWithAdvert) popup->SetActiveDoubleReward(true);
     if (popup && !waitingRewards.giftReplacementLayout.empty())
       popup->ReplaceGiftWithLayout(waitingRewards.giftReplacementLayout);
   }
 }
 
 void UIPopup_RewardReceived::SetActiveDoubleReward(bool active) {
-  queue_.back().offersDouble = active;
-  const bool isShowingTheseRewards = queue_.size() == 1;
-  if (isShowingTheseRewards) go_IngredientDouble->SetActive(active);
+  rewardQueue_.back().canDoubleWithAdvert = active;
+  const bool areNewestRewardsShown = rewardQueue_.size() == 1;
+  if (areNewestRewardsShown) go_IngredientDouble->SetActive(active);
 }
 
 void UIPopup_RewardReceived::ReplaceGiftWithLayout(const std::string& layout) {
-  queue_.back().giftReplacementLayout = layout;
-  const bool isShowingTheseRewards = queue_.size() == 1;
-  if (!isShowingTheseRewards) return;
+  rewardQueue_.back().giftReplacementLayout = layout;
+  const bool areNewestRewardsShown = rewardQueue_.size() == 1;
+  if (!areNewestRewardsShown) return;
   CreateObject(layout, *Gift->Parent()).SetIndex(Gift->Index());
   Gift->SetActive(false);
 }
@@ -130,8 +134,8 @@ void UIPopup_RewardReceived::ActiveAnimation() {
 
 void UIPopup_RewardReceived::OnClick_DoubleReward() {
   const Handle<UIPopup_RewardReceived> self = this;
-  AdsManager::Instance()->ShowRewardVideo([self, shownRewards = queue_.front()](bool isWatched) {
-    if (!isWatched) return;
+  AdsManager::Instance()->ShowRewardVideo([self, shownRewards = rewardQueue_.front()](bool isAdvertWatched) {
+    if (!isAdvertWatched) return;
     Analytics::LogDesignEvent("Ads:RV:SweepDouble");
     if (!self)  // the popup was closed while the advert was playing
       return UserResourceManager::OnRewardEffect(

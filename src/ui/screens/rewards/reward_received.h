@@ -30,7 +30,7 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
     RewardLists rewards;
     std::string eventName;
     std::function<void()> endCallback;
-    bool offersDouble = false;          // set by SetActiveDoubleReward
+    bool canDoubleWithAdvert = false;   // set by SetActiveDoubleReward
     std::string giftReplacementLayout;  // set by ReplaceGiftWithLayout
   };
   void Show();
@@ -46,5 +46,5 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
   WIDGETS(TweenScale, btnScales)
   CLICKS(OnClick_Confirm, OnClick_DoubleReward, OnClick_SkipDelays)
 
-  std::deque<QueuedRewards> queue_;  // the first entry is shown
+  std::deque<QueuedRewards> rewardQueue_;  // the first entry is shown
 };

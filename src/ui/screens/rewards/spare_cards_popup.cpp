@@ -9,12 +9,12 @@
 POPUP(UIPopup_Announce)
 
 void UIPopup_Announce::OnEnter() {
-  if (soulStones_.empty()) soulStones_ = ConvertSpareCards();
+  if (soulStones_.empty()) soulStones_ = ConvertSpareCardsToSoulStones();
   if (soulStones_.empty()) return Dismiss();
-  const std::string name = UserDataManager::FreeChangeName() ? "" : UserDataManager::Name();
-  const std::string text = FormatText(Translate("Desc_Update_Convert_02"), name);
+  const std::string playerName = UserDataManager::FreeChangeName() ? "" : UserDataManager::Name();
+  const std::string announcement = FormatText(Translate("Desc_Update_Convert_02"), playerName);
   // The text begins with a line for the player's name. Removes this line if it is empty.
-  txt_Desc->SetText(text.substr(text.find_first_not_of('\n')));
+  txt_Desc->SetText(announcement.substr(announcement.find_first_not_of('\n')));
 }
 
 void UIPopup_Announce::Close() {

@@ -30,11 +30,11 @@ void UIPopup_Advert::OnEnter(float seconds, std::function<void(bool isRewardEarn
 
 // If the video has widgets for a dish, shows a dish of the current chapter in them.
 void UIPopup_Advert::ShowDishInVideo(Object& video) {
-  const auto& menu = Table_Food::Instance()->GetFoodIDList(UserDataManager::SelectedChapterNo());
-  if (menu.empty()) return;
+  const auto& dishes = Table_Food::Instance()->GetFoodIDList(UserDataManager::SelectedChapterNo());
+  if (dishes.empty()) return;
   constexpr size_t advertsPerDish = 2;
   const size_t watchedAdvertCount = size_t(std::max(0, UserDataManager::UserStatData.showRVCount));
-  const CurrencyType dish = menu[watchedAdvertCount / advertsPerDish % menu.size()];
+  const CurrencyType dish = dishes[watchedAdvertCount / advertsPerDish % dishes.size()];
   const TableFoodData* dishRow = Table_Food::Instance()->GetFoodData(dish);
   if (!dishRow) return;
   for (Image* image : video.GetAllInTree<Image>(includeHidden))
@@ -54,7 +54,7 @@ void UIPopup_Advert::Frame(float) {
 
 void UIPopup_Advert::SetLeavePromptVisible(bool isVisible) {
   isLeavePromptOpen_ = isVisible;
-  wasLeavePromptShown_ |= isVisible;
+  hasShownLeavePrompt_ |= isVisible;
   Question->SetActive(isVisible);
   Leave->SetActive(!isVisible);
   if (videoPlayer_ && advertSeconds_ > 0)
@@ -62,7 +62,7 @@ void UIPopup_Advert::SetLeavePromptVisible(bool isVisible) {
 }
 
 void UIPopup_Advert::Close() {
-  const bool hasSeenLeavePrompt = wasLeavePromptShown_;
+  const bool hasSeenLeavePrompt = hasShownLeavePrompt_;
   if (isLeavePromptOpen_)
     SetLeavePromptVisible(false);
   else if (hasSeenLeavePrompt)
@@ -72,7 +72,7 @@ void UIPopup_Advert::Close() {
 }
 
 void UIPopup_Advert::OnClick_Leave() {
-  hasLeft_ = true;
+  hasLeftEarly_ = true;
   Dismiss();
 }
 
@@ -83,6 +83,6 @@ void UIPopup_Advert::OnExit() {
 void UIPopup_Advert::Destroy() {
   // Clears `onClosed_` first, because the callback may open the next advert.
   const auto onClosed = std::exchange(onClosed_, nullptr);
-  const bool isRewardEarned = !hasLeft_;
+  const bool isRewardEarned = !hasLeftEarly_;
   if (onClosed) onClosed(isRewardEarned);
 }

@@ -40,5 +40,5 @@ class UIPopup_Advert : public UIPopup<UIPopup_Advert> {
   float elapsedSeconds_ = 0, advertSeconds_ = 0;  // real seconds
   float previousTimeScale_ = 1;                   // restored when the popup closes
   bool isLeavePromptOpen_ = false;                // the question whether the player really wants to leave
-  bool wasLeavePromptShown_ = false, hasLeft_ = false;
+  bool hasShownLeavePrompt_ = false, hasLeftEarly_ = false;
 };

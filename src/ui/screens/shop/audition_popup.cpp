@@ -31,7 +31,7 @@ POPUP(UIPopup_HeroRecruit_Special_LevelUp)
 namespace {
 UserShopData& ShopData() { return UserDataManager::UserShopData; }
 const Table_Shop& ShopTable() { return *Table_Shop::Instance(); }
-const TableShopPriceData* FindPityRow() { return ShopTable().GetTableShopPriceData("Hero_Special_Pity"); }
+const TableShopPriceData* FindPityProduct() { return ShopTable().GetTableShopPriceData("Hero_Special_Pity"); }
 float GetPityCount() { return float(BigInteger(ShopData().SpecialRecruitPityCount).ToInt()); }
 bool IsTutorialActive() { return Session::Current().CurrentTutorial == TutorialType::Tutorial_RecruitHero_Special; }
 }  // namespace
@@ -40,22 +40,23 @@ void UIPopup_HeroRecruit_Special::Initialize() {
   if (!ShopData().IsSpecialRecruitState) ShopData().RerollSpecialRecruit();
   Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] { isHeroProgressDirty_ = true; });
   Listen(txt_Time->ended, [this] { SetButton(); });  // from now on, the player can replace the heroes without paying
-  const TableShopPriceData* pityRow = FindPityRow();
-  const float neededPityCount = pityRow ? float(pityRow->Price.ToInt()) : 1;
+  const TableShopPriceData* pityProduct = FindPityProduct();
+  const float neededPityCount = pityProduct ? float(pityProduct->Price.ToInt()) : 1;
   gauge_Pity->Initialize(GetPityCount(), neededPityCount, [this, neededPityCount](float pityCount) {
     txt_Pity->SetText(FormatText("{0}/{1}", int(std::nearbyint(pityCount)), int(neededPityCount)));
     go_PityFullObjects->SetActive(pityCount >= neededPityCount);
   });
-  if (!pityRow) return;
-  img_PityPrice->SetPicture(SpriteManager::GetSprite(pityRow->PriceType));
-  img_PityReward->SetPicture(SpriteManager::GetSprite(pityRow->RewardType));
-  txt_PityReward->SetText(pityRow->Reward.ToString());
+  if (!pityProduct) return;
+  img_PityPrice->SetPicture(SpriteManager::GetSprite(pityProduct->PriceType));
+  img_PityReward->SetPicture(SpriteManager::GetSprite(pityProduct->RewardType));
+  txt_PityReward->SetText(pityProduct->Reward.ToString());
 }
 
 void UIPopup_HeroRecruit_Special::OnEnter() {
-  ShowBalances();
+  ShowOwnedCurrencies();
   SetSlot();
-  OnClick_Multiply(1);
+  constexpr int lowestMultiplier = 1;
+  OnClick_Multiply(lowestMultiplier);
   SetEnableTouch(true);
 }
 
@@ -81,16 +82,17 @@ void UIPopup_HeroRecruit_Special::SetEnableTouch(bool enable) {
 // ---- prices and heroes ----
 
 // Shows how much the player has of each currency that this popup accepts.
-void UIPopup_HeroRecruit_Special::ShowBalances() {
+void UIPopup_HeroRecruit_Special::ShowOwnedCurrencies() {
   std::vector<CurrencyType> priceTypes;
   for (const char* productId : {"Hero_Special_01_01", "Hero_Special_01_02", "Hero_Special_01_03", "Hero_Special_02_01",
                                 "Hero_Special_02_02", "Hero_Special_02_03", "Hero_Special_Retry"})
     if (const TableShopPriceData* row = ShopTable().GetTableShopPriceData(productId);
         row && !Contains(priceTypes, row->PriceType))
       priceTypes.push_back(row->PriceType);
+  constexpr int neededAmount = 1;
   for (size_t i = 0; i < balances.size(); ++i) {
     balances[i].Owner().Parent()->SetActive(i < priceTypes.size());
-    if (i < priceTypes.size()) balances[i].Show(priceTypes[i], 1);
+    if (i < priceTypes.size()) balances[i].Show(priceTypes[i], neededAmount);
   }
 }
 
@@ -121,14 +123,14 @@ void UIPopup_HeroRecruit_Special::RefreshDropRates() {
 void UIPopup_HeroRecruit_Special::SetButton() {
   const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(selectedMultiplier_);
   go_ButtonRecruit->SetActive(price.has_value());  // hidden after two heroes were drawn
-  txt_Recruit->SetKey(GetSpecialRecruitCount() > 0 ? "Button_OneMore" : "Button_Recruit");
+  txt_Recruit->SetTranslationKey(GetSpecialRecruitCount() > 0 ? "Button_OneMore" : "Button_Recruit");
   if (price && price->amount > 0)
     RecruitPrice->Show(price->type, price->amount);
   else
     RecruitPrice->ShowFree();
-  const TableShopPriceData* retry = ShopTable().GetTableShopPriceData("Hero_Special_Retry");
-  if (retry && !IsSpecialRerollFree())
-    RetryPrice->Show(retry->PriceType, retry->Price);
+  const TableShopPriceData* rerollProduct = ShopTable().GetTableShopPriceData("Hero_Special_Retry");
+  if (rerollProduct && !IsSpecialRerollFree())
+    RetryPrice->Show(rerollProduct->PriceType, rerollProduct->Price);
   else
     RetryPrice->ShowFree();
 }
@@ -172,15 +174,15 @@ void UIPopup_HeroRecruit_Special::OnClick_LevelInfo() {
 
 void UIPopup_HeroRecruit_Special::OnClick_Pity() {
   const Handle<UIPopup_HeroRecruit_Special> self = this;
-  const auto restartGauge = [self] {
+  const auto refillGaugeFromZero = [self] {
     if (!self) return;
     self->gauge_Pity->SetTarget(0, withoutAnimation);
     self->gauge_Pity->SetTarget(GetPityCount(), withAnimation);
   };
-  const bool wasRewardGranted = ShopData().UseSpecialRecruitPityCount(restartGauge);
+  const bool wasRewardGranted = ShopData().UseSpecialRecruitPityCount(refillGaugeFromZero);
   if (wasRewardGranted) return;
-  if (const TableShopPriceData* pityRow = FindPityRow())
-    ShowCurrencyBubble(Owner(), img_PityReward->Owner(), pityRow->RewardType);
+  if (const TableShopPriceData* pityProduct = FindPityProduct())
+    ShowCurrencyBubble(Owner(), img_PityReward->Owner(), pityProduct->RewardType);
 }
 
 // ---- animations ----
@@ -194,16 +196,17 @@ void UIPopup_HeroRecruit_Special::OnClick_Recruit() {
 }
 
 void UIPopup_HeroRecruit_Special::OnClick_Retry() {
-  if (!isAnimationRunning_ && RerollSpecialRecruit()) Start(ShowReroll());
+  if (!isAnimationRunning_ && RerollSpecialRecruit()) Start(PlayRerollAnimation());
 }
 
-Routine UIPopup_HeroRecruit_Special::ShowReroll() {
+Routine UIPopup_HeroRecruit_Special::PlayRerollAnimation() {
+  constexpr float coverSeconds = 0.5f, uncoverSeconds = 0.4f;
   SetEnableTouch(false);
-  for (UIAuditionHero* slot : slots) slot->SetCover(true);
-  co_await RealSeconds(0.5f);
+  for (UIAuditionHero* slot : slots) slot->SetCovered(true);
+  co_await RealSeconds(coverSeconds);
   SetSlot();
-  for (UIAuditionHero* slot : slots) slot->SetCover(false);
-  co_await RealSeconds(0.4f);
+  for (UIAuditionHero* slot : slots) slot->SetCovered(false);
+  co_await RealSeconds(uncoverSeconds);
   SetEnableTouch(true);
 }
 
@@ -212,7 +215,7 @@ Routine UIPopup_HeroRecruit_Special::ShowRecruitedHero(SpecialRecruitResult recr
   co_await PlaySpotlight(recruitResult);
   Shadow->SetActive(false);
   UIAuditionHero& drawnSlot = slots[size_t(recruitResult.heroNumber - 1)];
-  drawnSlot.SetCover(false);
+  drawnSlot.SetCovered(false);
   drawnSlot.Cheer();
   SoundManager::ActiveSound(SoundType::OutGame_TADA);
   const Tier tier = GetHeroTier(recruitResult.hero);
@@ -253,7 +256,7 @@ Routine UIPopup_HeroRecruit_Special::PlaySpotlight(SpecialRecruitResult recruitR
     const bool couldBeDrawn = offer && (!offer->IsRecruit || i == drawnSlot);
     if (!couldBeDrawn) continue;
     coveredSlots.push_back(i);
-    slots[i].SetCover(true);
+    slots[i].SetCovered(true);
   }
   SoundManager::ActiveSound(SoundType::OutGame_HeroRecruit_Drumroll);
   const double startTime = GetWorld().time.real;
@@ -285,8 +288,8 @@ void UIPopup_HeroRecruit_Special_LevelUp::OnEnter() {
     txt_PrevRatios[tier].SetText(FormatPercent(oldRatio));
     txt_NextRatios[tier].SetText(FormatPercent(newRatio));
     txt_SameRatios[tier].SetText(FormatPercent(newRatio));
-    const bool hasRisen = newRatio > oldRatio;
-    go_RaisedRatios[tier].SetActive(hasRisen);
-    txt_SameRatios[tier].Owner().SetActive(!hasRisen);
+    const bool hasIncreased = newRatio > oldRatio;
+    go_RaisedRatios[tier].SetActive(hasIncreased);
+    txt_SameRatios[tier].Owner().SetActive(!hasIncreased);
   }
 }

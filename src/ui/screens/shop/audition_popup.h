@@ -33,12 +33,12 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
   void SetSlot();
   void RefreshDropRates();
   void SetButton();
-  void ShowBalances();
+  void ShowOwnedCurrencies();
   void SetMultiplyRatio(float multiplier);  // shows how many cards the player gets with this multiplier
   void SetEnableTouch(bool enable);
   Routine ShowRecruitedHero(SpecialRecruitResult recruitResult);
   Routine PlaySpotlight(SpecialRecruitResult recruitResult);
-  Routine ShowReroll();
+  Routine PlayRerollAnimation();
   void OnClick_Recruit();
   void OnClick_Retry();
   void OnClick_Multiply(int multiplier);

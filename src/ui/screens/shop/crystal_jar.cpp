@@ -14,35 +14,37 @@ COMPONENT(UICrystalJarStep)
 POPUP(UIPopup_CrystalStarJar)
 
 static constexpr bool includeHidden = true;
+static constexpr int firstHalf = 1, secondHalf = 2;  // the two offers of the jar
 
 void UICrystalJarStep::Refresh() {
   const TableShopPriceData* product = GetCrystalJarProduct(step);
   if (!product) return;
   const bool isBought = UserDataManager::UserShopData.CrystalJar >= step, canBuy = CanBuyCrystalJar(step);
-  const bool isWaitingForFirstHalf = step == 1 && !isBought;
-  const bool isNextOffer = canBuy || isWaitingForFirstHalf;
-  for (Object* part : Enable) part->SetActive(isNextOffer);
-  for (Object* part : Disable) part->SetActive(!isNextOffer);
-  for (Object* part : Fx) part->SetActive(canBuy);
-  for (Object* part : Check) part->SetActive(isBought);
+  const bool isUnsoldFirstHalf = step == firstHalf && !isBought;
+  const bool isNextOffer = canBuy || isUnsoldFirstHalf;
+  for (Object* widget : Enable) widget->SetActive(isNextOffer);
+  for (Object* widget : Disable) widget->SetActive(!isNextOffer);
+  for (Object* widget : Fx) widget->SetActive(canBuy);
+  for (Object* widget : Check) widget->SetActive(isBought);
   for (Label* label : txt_Amounts)
     label->SetText(Function::MoneyFormatter::GetMoneyString(product->Reward, CurrencyType::CrystalJar));
   for (Label* label : txt_Prices) {
     label->Owner().SetActive(!isBought);
-    product->PriceValue.empty() ? label->SetKey("Desc_Free") : label->SetText(product->PriceValue);
+    product->PriceValue.empty() ? label->SetTranslationKey("Desc_Free") : label->SetText(product->PriceValue);
   }
 }
 
 void UIPopup_CrystalStarJar::Initialize() {
-  for (const auto* gauge : {&gaugeFillAnimation, &gaugeFillAnimation_Back}) (*gauge)->Initialize(0, 1);
+  constexpr float emptyRatio = 0, fullRatio = 1;
+  for (const auto* gauge : {&gaugeFillAnimation, &gaugeFillAnimation_Back}) (*gauge)->Initialize(emptyRatio, fullRatio);
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::CrystalJar), [this] { Refresh(); });
   Listen(PlayerDataChanged(PlayerTopic::CrystalJar), [this] { Refresh(); });
 }
 
 void UIPopup_CrystalStarJar::Refresh() {
   const UserShopData& shop = UserDataManager::UserShopData;
-  const float fill = GetCrystalJarFillRatio();
-  go_Time->SetActive(shop.ActiveCrystalJarState == 2);
+  const float fillRatio = GetCrystalJarFillRatio();
+  go_Time->SetActive(shop.ActiveCrystalJarState == UserShopData::jarIsFull);
   txt_Time->CountDownTo(UserDataManager::CrystalJarTime());
   txt_CurrentAmount->SetText(Function::MoneyFormatter::GetMoneyString(
       UserDataManager::UserResourceData.GetCurrency(CurrencyType::CrystalJar), CurrencyType::CrystalJar));
@@ -51,11 +53,13 @@ void UIPopup_CrystalStarJar::Refresh() {
 
   // The first offer sells the lower half of the jar. The front progress bar shows the part of the jar that is for sale,
   // and the back progress bar shows all crystals in the jar.
-  const bool canBuyFirstHalf = CanBuyCrystalJar(1);
+  const bool canBuyFirstHalf = CanBuyCrystalJar(firstHalf);
   gaugeFillAnimation_Back->Owner().SetActive(canBuyFirstHalf);
-  gaugeFillAnimation_Back->SetTarget(std::min(fill, 1.f), withoutAnimation);
-  gaugeFillAnimation->SetTarget(std::min(fill, canBuyFirstHalf ? 0.5f : 1.f), withoutAnimation);
-  txt_Description->SetKey(canBuyFirstHalf || CanBuyCrystalJar(2) ? "Desc_CrystalJar_Full" : "Desc_CrystalJar_Collect");
+  gaugeFillAnimation_Back->SetTarget(std::min(fillRatio, 1.f), withoutAnimation);
+  const float maxSellableRatio = canBuyFirstHalf ? 0.5f : 1;
+  gaugeFillAnimation->SetTarget(std::min(fillRatio, maxSellableRatio), withoutAnimation);
+  txt_Description->SetTranslationKey(canBuyFirstHalf || CanBuyCrystalJar(secondHalf) ? "Desc_CrystalJar_Full"
+                                                                                     : "Desc_CrystalJar_Collect");
 }
 
 void UIPopup_CrystalStarJar::OnClick_Buy(int step) { BuyCrystalJar(step); }

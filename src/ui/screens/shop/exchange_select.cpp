@@ -31,7 +31,7 @@ void UIPopup_ExchangeSelect_Item::Show(const ExchangeItemData& item, bool isSele
 void UIPopup_ExchangeSelect::Initialize() {
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { SetExchangeCount(); });
   // Fully awakened heroes need no cards, so they disappear from the list.
-  Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] { ShowItems(); });
+  Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] { ListSelectableItems(); });
 }
 
 void UIPopup_ExchangeSelect::OnEnter(int page, int exchangeNo, ExchangeCallback onExchange) {
@@ -41,34 +41,34 @@ void UIPopup_ExchangeSelect::OnEnter(int page, int exchangeNo, ExchangeCallback 
   selectedItem_ = {};
   exchangeCount_ = 1;
   if (!Table_Shop::Instance()->GetTableExchangeData(page, exchangeNo)) return Close();
-  ShowItems();
+  ListSelectableItems();
   infiniteScroll->ScrollTo(0);
 }
 
-void UIPopup_ExchangeSelect::ShowItems() {
-  items_.clear();
+void UIPopup_ExchangeSelect::ListSelectableItems() {
+  selectableItems_.clear();
   const TableExchangeData* row = Table_Shop::Instance()->GetTableExchangeData(page_, exchangeNo_);
   if (!row) return;
   for (const CurrencyType type : {row->RewardType01, row->RewardType02})
     if (type != CurrencyType::None && !Function::IsHeroCard(type))
-      items_.push_back({ExchangeItemData::currency, int(type)});
-  for (const CharacterType hero : GetExchangeHeroes(page_, exchangeNo_))
-    items_.push_back({ExchangeItemData::hero, int(hero)});
-  if (!Contains(items_, selectedItem_)) selectedItem_ = {};
-  infiniteScroll->Show(int(items_.size()), [this](Object& cell, int index) {
-    const ExchangeItemData& item = items_[size_t(index)];
+      selectableItems_.push_back({ExchangeItemData::currency, int(type)});
+  for (const CharacterType hero : GetUnmaxedExchangeHeroes(page_, exchangeNo_))
+    selectableItems_.push_back({ExchangeItemData::hero, int(hero)});
+  if (!Contains(selectableItems_, selectedItem_)) selectedItem_ = {};
+  infiniteScroll->Show(int(selectableItems_.size()), [this](Object& cell, int index) {
+    const ExchangeItemData& item = selectableItems_[size_t(index)];
     cell.Get<UIPopup_ExchangeSelect_Item>()->Show(item, item == selectedItem_, [this, item] {
       selectedItem_ = item;
       infiniteScroll->Refresh();
-      ShowSelected();
+      ShowSelectedItemInfo();
       SetExchangeCount();
     });
   });
-  ShowSelected();
+  ShowSelectedItemInfo();
   SetExchangeCount();
 }
 
-void UIPopup_ExchangeSelect::ShowSelected() {
+void UIPopup_ExchangeSelect::ShowSelectedItemInfo() {
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(selectedItem_.Hero());
   const bool hasSelection = selectedItem_.Type != ExchangeItemData::nothing;
   img_Type->Owner().SetActive(hasSelection);
@@ -83,8 +83,8 @@ void UIPopup_ExchangeSelect::ShowSelected() {
     return txt_Desc->SetText(strongestSkill ? strongestSkill->Name() + ": " + strongestSkill->Desc() : hero->Desc());
   }
   if (!hasSelection)
-    return txt_Desc->SetKey(HasOnlyMaxedHeroes(page_, exchangeNo_) ? "Desc_ExchangeSelect_Full"
-                                                                   : "Desc_ExchangeSelect");
+    return txt_Desc->SetTranslationKey(HasOnlyMaxedHeroes(page_, exchangeNo_) ? "Desc_ExchangeSelect_Full"
+                                                                              : "Desc_ExchangeSelect");
   const CurrencyType currency = CurrencyType(selectedItem_.Index);
   img_Type->SetPicture(SpriteManager::GetSprite(currency));
   txt_Name->SetText(Translate("CurrencyName_" + Name(currency)));

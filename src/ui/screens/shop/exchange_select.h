@@ -34,13 +34,13 @@ class UIPopup_ExchangeSelect : public UIPopup<UIPopup_ExchangeSelect> {
   void OnEnter(int page, int exchangeNo, ExchangeCallback onExchange = {});
 
  private:
-  void ShowItems();
+  void ListSelectableItems();
   void SetExchangeCount();
   void OnClick_Prev();
   void OnClick_Next();
   void OnClick_Exchange();
   void OnClick_Chosen();
-  void ShowSelected();
+  void ShowSelectedItemInfo();
 
   WIDGET(List, infiniteScroll)
   WIDGET(Image, img_Type)
@@ -56,7 +56,7 @@ class UIPopup_ExchangeSelect : public UIPopup<UIPopup_ExchangeSelect> {
   CLICKS(OnClick_Prev, OnClick_Next, OnClick_Exchange, OnClick_Chosen)
 
   int page_ = 0, exchangeNo_ = 0, exchangeCount_ = 1;
-  std::vector<ExchangeItemData> items_;
+  std::vector<ExchangeItemData> selectableItems_;
   ExchangeItemData selectedItem_;
   ExchangeCallback onExchange_;
 };

@@ -19,6 +19,7 @@ static constexpr bool includeHidden = true;
 
 namespace {
 constexpr int heroSelectionPage = 2, currencyPage = 3;
+constexpr int firstExchangeNo = 1;
 const TableExchangeData* FindExchangeRow(int page, int no) {
   return Table_Shop::Instance()->GetTableExchangeData(page, no);
 }
@@ -82,21 +83,24 @@ void UIPopup_ExchangeShop::SetPage(int page) {
     Tabs[i].Find("go_EnableTabObject")->SetActive(isSelected);
     Tabs[i].Find("go_DisableTabObject")->SetActive(!isSelected);
   }
-  if (const TableExchangeData* row = FindExchangeRow(page, 1)) ShowExchange(row->PriceType, GetRewardType(*row), "");
+  constexpr const char* noAmount = "";
+  if (const TableExchangeData* row = FindExchangeRow(page, firstExchangeNo))
+    ShowPriceAndReward(row->PriceType, GetRewardType(*row), noAmount);
   Box->Play("popups/miracle-box#MiracleBox_Idle");
   RefreshPage();
 }
 
 void UIPopup_ExchangeShop::RefreshPage() {
-  const int maxCount = GetAffordableExchangeCount(currencyPage, 1);
+  const int maxCount = GetAffordableExchangeCount(currencyPage, firstExchangeNo);
   if (!isExchangeRunning_) exchangeCount_ = std::clamp(exchangeCount_, 1, std::max(1, maxCount));
-  std::vector<bool> canPayOnPage(Tabs.size());
+  std::vector<bool> hasAffordableExchange(Tabs.size());
   for (UIExchangeRow* row : Owner().GetAllInTree<UIExchangeRow>(includeHidden)) {
     if (row->page == currentPage_) row->Refresh(isExchangeRunning_, row->page == currencyPage ? exchangeCount_ : 1);
-    if (row->CanPay() && row->page <= int(canPayOnPage.size())) canPayOnPage[size_t(row->page - 1)] = true;
+    if (row->CanPay() && row->page <= int(hasAffordableExchange.size()))
+      hasAffordableExchange[size_t(row->page - 1)] = true;
   }
-  for (size_t i = 0; i < Tabs.size(); ++i) Tabs[i].Find("go_Noties")->SetActive(canPayOnPage[i]);
-  txt_Surprise->SetKey(GetSurpriseTextKey());
+  for (size_t i = 0; i < Tabs.size(); ++i) Tabs[i].Find("go_Noties")->SetActive(hasAffordableExchange[i]);
+  txt_Surprise->SetTranslationKey(GetRandomRewardTextKey());
   txt_Count->SetText(std::to_string(exchangeCount_));
   go_Prev->SetActive(!isExchangeRunning_ && exchangeCount_ > 1);
   go_Next->SetActive(!isExchangeRunning_ && exchangeCount_ < maxCount);
@@ -132,36 +136,38 @@ void UIPopup_ExchangeShop::StartExchange(int exchangeNo, int count, CharacterTyp
     isExchangeRunning_ = false;
     return RefreshPage();
   }
-  result_ = *exchangeResult;
+  runningExchange_ = *exchangeResult;
   priceType_ = row->PriceType;
-  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(result_.hero);
-  if (result_.isNew && currentPage_ != heroSelectionPage) newHeroes_.push_back(result_.hero);
+  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(runningExchange_.hero);
+  if (runningExchange_.isNew && currentPage_ != heroSelectionPage) newHeroes_.push_back(runningExchange_.hero);
   const bool isSelectedHero = hero && currentPage_ == heroSelectionPage;
   const CurrencyType shownReward = isSelectedHero ? GetHeroCardType(hero->Tier) : GetRewardType(*row);
-  ShowExchange(priceType_, shownReward, Function::MoneyFormatter::GetMoneyString(result_.amount, result_.currency));
+  ShowPriceAndReward(priceType_, shownReward,
+                     Function::MoneyFormatter::GetMoneyString(runningExchange_.amount, runningExchange_.currency));
   RefreshPage();
   Box->Play("popups/miracle-box#MiracleBox_Change");
 }
 
-void UIPopup_ExchangeShop::ShowExchange(CurrencyType priceType, CurrencyType rewardType, const std::string& amount) {
+void UIPopup_ExchangeShop::ShowPriceAndReward(CurrencyType priceType, CurrencyType rewardType,
+                                              const std::string& amount) {
   img_Ingredients->SetPicture(SpriteManager::GetSprite(priceType));
   img_Results->SetPicture(SpriteManager::GetSprite(rewardType));
   txt_Results->SetText(amount.empty() ? "" : "×" + amount);
 }
 
 void UIPopup_ExchangeShop::OpenNewHeroPopup() {
-  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(result_.hero);
+  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(runningExchange_.hero);
   if (!hero) return;
-  const std::string popup = "UIPopup_NewHeroInfo_" + Name(hero->Tier);
-  OpenPopup(popup, result_.hero, priceType_, std::function<void()>([] {
+  const std::string popupName = "UIPopup_NewHeroInfo_" + Name(hero->Tier);
+  OpenPopup(popupName, runningExchange_.hero, priceType_, std::function<void()>([] {
               if (UIPopup_ExchangeShop* shop = Instance()) shop->EndExchange();
             }),
-            result_.amount.ToInt(), result_.isNew);
-  isNewHeroPopupOpen_ = IsPopupOpen(popup);
+            runningExchange_.amount.ToInt(), runningExchange_.isNew);
+  isNewHeroPopupOpen_ = IsPopupOpen(popupName);
 }
 
 void UIPopup_ExchangeShop::EndExchange() {
-  const ExchangeResult exchangeResult = std::exchange(result_, {});
+  const ExchangeResult exchangeResult = std::exchange(runningExchange_, {});
   isExchangeRunning_ = isNewHeroPopupOpen_ = false;
   SetPage(currentPage_);
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(exchangeResult.hero);

@@ -39,7 +39,7 @@ class UIPopup_ExchangeShop : public UIPopup<UIPopup_ExchangeShop> {
   void OnClick_Prev();
   void OnClick_Next();
   void StartExchange(int exchangeNo, int count, CharacterType selectedHero);
-  void ShowExchange(CurrencyType priceType, CurrencyType rewardType, const std::string& amount);
+  void ShowPriceAndReward(CurrencyType priceType, CurrencyType rewardType, const std::string& amount);
   void OpenNewHeroPopup();
   void EndExchange();
 
@@ -59,7 +59,7 @@ class UIPopup_ExchangeShop : public UIPopup<UIPopup_ExchangeShop> {
   int exchangeCount_ = 1;            // how often the exchange of page 3 is made at once
   bool isExchangeRunning_ = false;   // an exchange is being animated
   bool isNewHeroPopupOpen_ = false;  // the popup that introduces the new hero is open
-  ExchangeResult result_;            // the result of the exchange that is being animated
+  ExchangeResult runningExchange_;   // the result of the exchange that is being animated
   CurrencyType priceType_ = CurrencyType::None;
   // New heroes from random exchanges. When the popup closes, the player gets offers for these heroes.
   std::vector<CharacterType> newHeroes_;

@@ -17,9 +17,9 @@ void UIPopup_PackageRecommend::Initialize() {
 
 void UIPopup_PackageRecommend::OnEnter(std::string shopID) {
   ShopID = item->shopID = std::move(shopID);
-  remainingCount_ = GetRemainingPurchases(ShopID);
-  if (remainingCount_ < 1) return Dismiss();
-  ShowPicture();
+  remainingPurchases_ = GetRemainingPurchases(ShopID);
+  if (remainingPurchases_ < 1) return Dismiss();
+  ShowPackagePicture();
   const UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance();
   const bool isShopOpen = shop && shop->Owner().IsActive();
   GoToShop->SetActive(shop && !isShopOpen);
@@ -28,12 +28,12 @@ void UIPopup_PackageRecommend::OnEnter(std::string shopID) {
 }
 
 void UIPopup_PackageRecommend::CloseIfBoughtOrExpired() {
-  const int previousCount = std::exchange(remainingCount_, GetRemainingPurchases(ShopID));
-  if (remainingCount_ < previousCount) Dismiss();
+  const int previousCount = std::exchange(remainingPurchases_, GetRemainingPurchases(ShopID));
+  if (remainingPurchases_ < previousCount) Dismiss();
 }
 
 // Shows the hero of the package. If the package contains no hero, shows a picture of the package instead.
-void UIPopup_PackageRecommend::ShowPicture() {
+void UIPopup_PackageRecommend::ShowPackagePicture() {
   const TableShopPackageData& package = *Table_Shop::Instance()->GetTableShopPackageData(ShopID);
   const BigInteger* heroId = package.RewardDictionary.Find(CurrencyType::Hero);
   const CharacterData* hero =
@@ -45,12 +45,12 @@ void UIPopup_PackageRecommend::ShowPicture() {
   if (hero) {
     constexpr int wholeHero = -1;
     Figure->SetFigure(SpriteManager::GetCharacterSprite(hero->CharacterType, wholeHero));
-    return txt_Tier->SetKey("Tier_" + Name(hero->Tier));
+    return txt_Tier->SetTranslationKey("Tier_" + Name(hero->Tier));
   }
   img_Character->SetPicture(SpriteManager::GetSprite(package.RewardType01));
   if (const UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance())
-    if (const UIItem_Shop_Package* cell = shop->GetPackageList(ShopID))
-      if (const Image* picture = cell->Owner().Find<Image>("img_Character"))
+    if (const UIItem_Shop_Package* shopItem = shop->GetPackageList(ShopID))
+      if (const Image* picture = shopItem->Owner().Find<Image>("img_Character"))
         img_Character->SetPicture(picture->picture);
 }
 

@@ -14,7 +14,7 @@ class UIPopup_PackageRecommend : public UIPopup<UIPopup_PackageRecommend> {
 
  private:
   void CloseIfBoughtOrExpired();
-  void ShowPicture();
+  void ShowPackagePicture();
   void OnClick_GoToShop();
   WIDGET(UIItem_Shop_Package, item)
   WIDGET(Image, img_Character)
@@ -24,5 +24,5 @@ class UIPopup_PackageRecommend : public UIPopup<UIPopup_PackageRecommend> {
   WIDGET(UITimeLeft, txt_Time)
   WIDGET(Object, GoToShop)  // hidden if the shop is open already
   CLICKS(OnClick_GoToShop)
-  int remainingCount_ = 0;  // how often the player can still buy the package
+  int remainingPurchases_ = 0;  // how often the player can still buy the package
 };

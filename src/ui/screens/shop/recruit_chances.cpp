@@ -18,41 +18,41 @@ using enum CurrencyType;
 
 namespace {
 // Returns the chance of a tier in percent. For the audition, returns the chance that an offered hero has this tier.
-float GetTierDropRate(CurrencyType recruit, Tier tier) {
+float GetTierDropRate(CurrencyType recruitType, Tier tier) {
   const Table_Shop& table = *Table_Shop::Instance();
-  const bool isAudition = recruit == Hero_Special || recruit == Hero_Special2;
+  const bool isAudition = recruitType == Hero_Special || recruitType == Hero_Special2;
   if (isAudition) {
     const auto* row = table.GetTableGotchaRatio_Special(UserDataManager::UserShopData.SpecialRecruitLevel);
     return row ? row->GetTierRatio(tier) : 0;
   }
-  const TableGotchaRatio* row = table.GetTableGotchaRatio(recruit);
+  const TableGotchaRatio* row = table.GetTableGotchaRatio(recruitType);
   return row ? row->GetRatio(tier) : 0;
 }
 
-CurrencyType GetRecruitIcon(CurrencyType recruit) {
-  switch (recruit) {
+CurrencyType GetIconCurrency(CurrencyType recruitType) {
+  switch (recruitType) {
     case Hero_Silver: return HeroTicket_Silver;
     case Hero_Gold: return HeroTicket_Gold;
     case Relic_Silver:
-    case Relic_Gold: return recruit;
+    case Relic_Gold: return recruitType;
     default: return HeroTicket_Crystal;
   }
 }
 }  // namespace
 
-std::vector<std::vector<GotchaTableData>> GetDropRates(CurrencyType recruit) {
+std::vector<std::vector<GotchaTableData>> GetDropRatesByTier(CurrencyType recruitType) {
   std::vector<std::vector<GotchaTableData>> dropRatesByTier;
-  const bool hasHeroes =
-      recruit == Hero_Silver || recruit == Hero_Gold || recruit == Hero_Special || recruit == Hero_Special2;
+  const bool isHeroRecruit = recruitType == Hero_Silver || recruitType == Hero_Gold || recruitType == Hero_Special ||
+                             recruitType == Hero_Special2;
   for (const Tier tier : members<Tier>) {
     std::vector<GotchaTableData>& dropRates = dropRatesByTier.emplace_back();
-    const float tierDropRate = GetTierDropRate(recruit, tier);
-    if (hasHeroes && tier == Tier::Legend) {
+    const float tierDropRate = GetTierDropRate(recruitType, tier);
+    if (isHeroRecruit && tier == Tier::Legend) {
       dropRates.push_back({.currency = HeroPiece_Legend});
-    } else if (tierDropRate > 0 && (recruit == Relic_Silver || recruit == Relic_Gold)) {
+    } else if (tierDropRate > 0 && (recruitType == Relic_Silver || recruitType == Relic_Gold)) {
       for (const int relicKind : Table_Relic::Instance()->GetRelicRealKeyList())
         dropRates.push_back({.relic = Table_Relic::ConvertID(relicKind, tier)});
-    } else if (tierDropRate > 0 && hasHeroes) {
+    } else if (tierDropRate > 0 && isHeroRecruit) {
       for (const CharacterType hero : Table_Character::Instance()->GetCharacterList(tier)) dropRates.push_back({hero});
     }
     for (GotchaTableData& dropRate : dropRates) dropRate.ratio = tierDropRate / float(dropRates.size());
@@ -60,31 +60,32 @@ std::vector<std::vector<GotchaTableData>> GetDropRates(CurrencyType recruit) {
   return dropRatesByTier;
 }
 
-void UIPopup_HeroRecruit_GotchaTable_Item::UpdateData(const GotchaTableData& data, Tier tier) {
+void UIPopup_HeroRecruit_GotchaTable_Item::UpdateData(const GotchaTableData& dropRate, Tier tier) {
   img_Ground->SetPicture("ui/tile-" + Name(tier));
-  if (data.hero != CharacterType::None) {
-    txt_Name->SetText(Table_Character::Instance()->GetCharacterData(data.hero)->Name());
+  if (dropRate.hero != CharacterType::None) {
+    txt_Name->SetText(Table_Character::Instance()->GetCharacterData(dropRate.hero)->Name());
     constexpr int headOnly = -2;
-    img_Icon->SetPicture(SpriteManager::GetCharacterSprite(data.hero, headOnly));
-  } else if (const TableRelicItemData* relic = Table_Relic::Instance()->GetRelicData(data.relic)) {
+    img_Icon->SetPicture(SpriteManager::GetCharacterSprite(dropRate.hero, headOnly));
+  } else if (const TableRelicItemData* relic = Table_Relic::Instance()->GetRelicData(dropRate.relic)) {
     txt_Name->SetText(relic->Name());
     img_Icon->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relic->RealID)));
   } else {
-    txt_Name->SetText(Translate("CurrencyName_" + Name(data.currency)));
-    img_Icon->SetPicture(SpriteManager::GetSprite(data.currency));
+    txt_Name->SetText(Translate("CurrencyName_" + Name(dropRate.currency)));
+    img_Icon->SetPicture(SpriteManager::GetSprite(dropRate.currency));
   }
-  txt_Ratio->SetText(FormatText("{0:F2}%", std::nearbyint(data.ratio * 100) / 100));
+  const float roundedPercent = std::nearbyint(dropRate.ratio * 100) / 100;
+  txt_Ratio->SetText(FormatText("{0:F2}%", roundedPercent));
 }
 
-void UIPopup_HeroRecruit_GotchaTable::OnEnter(std::string title, CurrencyType recruit) {
+void UIPopup_HeroRecruit_GotchaTable::OnEnter(std::string title, CurrencyType recruitType) {
   txt_Title->SetText(title);
-  img_Recruit->SetPicture(SpriteManager::GetSprite(GetRecruitIcon(recruit)));
-  const std::vector<std::vector<GotchaTableData>> dropRatesByTier = GetDropRates(recruit);
+  img_Recruit->SetPicture(SpriteManager::GetSprite(GetIconCurrency(recruitType)));
+  const std::vector<std::vector<GotchaTableData>> dropRatesByTier = GetDropRatesByTier(recruitType);
   std::vector<UIGroupedList::Group> groups;
   for (size_t i = 0; i < dropRatesByTier.size(); ++i) {
     const std::string tier = Name(Tier(i));
     groups.push_back({"<sprite=icon/Tier_" + tier + "> " + Translate("Tier_" + tier), int(dropRatesByTier[i].size()),
-                      FormatPercent(GetTierDropRate(recruit, Tier(i))), Tier(i)});
+                      FormatPercent(GetTierDropRate(recruitType, Tier(i))), Tier(i)});
   }
   infiniteScroll->Show(std::move(groups), [dropRatesByTier](Object& cell, int group, int index) {
     cell.Get<UIPopup_HeroRecruit_GotchaTable_Item>()->UpdateData(dropRatesByTier[size_t(group)][size_t(index)],

@@ -16,11 +16,11 @@ struct GotchaTableData {
 };
 
 // Returns the possible results, with one list per tier from Normal to Legend.
-std::vector<std::vector<GotchaTableData>> GetDropRates(CurrencyType recruit);
+std::vector<std::vector<GotchaTableData>> GetDropRatesByTier(CurrencyType recruitType);
 
 class UIPopup_HeroRecruit_GotchaTable_Item : public UIPart {
  public:
-  void UpdateData(const GotchaTableData& data, Tier tier);
+  void UpdateData(const GotchaTableData& dropRate, Tier tier);
 
  private:
   WIDGET(Image, img_Ground)
@@ -31,7 +31,7 @@ class UIPopup_HeroRecruit_GotchaTable_Item : public UIPart {
 
 class UIPopup_HeroRecruit_GotchaTable : public UIPopup<UIPopup_HeroRecruit_GotchaTable> {
  public:
-  void OnEnter(std::string title, CurrencyType recruit);
+  void OnEnter(std::string title, CurrencyType recruitType);
 
  private:
   WIDGET(Label, txt_Title)

@@ -19,18 +19,18 @@ POPUP(UIPopup_HeroRecruitResult)
 using enum CurrencyType;
 
 namespace {
-constexpr float slotDelay = 0.3f;  // seconds between two cards
+constexpr float secondsBetweenCards = 0.3f;
 // The card of a legendary hero is large at first, and then shrinks to its normal size.
-constexpr float legendFallTime = 0.2f;        // seconds until the card begins to shrink
-constexpr float legendLandingTime = 0.27f;    // seconds until the card has its normal size
-constexpr float paused = 0, normalSpeed = 1;  // speeds of RecruitAnimation
+constexpr float legendFallTime = 0.2f;             // seconds until the card begins to shrink
+constexpr float legendLandingTime = 0.27f;         // seconds until the card has its normal size
+constexpr float pausedSpeed = 0, normalSpeed = 1;  // speeds of RecruitAnimation
 }  // namespace
 
 void UIPopup_HeroRecruitResult::Initialize() {
   Listen(RecruitAnimation().event, [this](const ClipEvent& event) {
     const bool hasHeroesToIntroduce = introducedHeroCount_ == 0 && !newHeroes_.empty();
     if (event.name != "NewHero" || !hasHeroesToIntroduce) return;
-    RecruitAnimation().speed = paused;
+    RecruitAnimation().speed = pausedSpeed;
     OpenNewHeroPopup([this] { RecruitAnimation().speed = normalSpeed; });
   });
 }
@@ -42,7 +42,7 @@ void UIPopup_HeroRecruitResult::OnEnter(CurrencyType paidTicket, CurrencyType re
   newHeroes_ = std::move(newHeroes);
   allNewHeroes_.insert(allNewHeroes_.end(), newHeroes_.begin(), newHeroes_.end());
   introducedHeroCount_ = 0;
-  txt_Title->SetKey(GetRecruitTitleKey(recruit));
+  txt_Title->SetTranslationKey(GetRecruitTitleKey(recruit));
   txt_PitySystem->SetText(MakePityText(recruit));
   go_SilverBell->SetActive(recruit == Hero_Silver);
   go_GoldenBell->SetActive(recruit == Hero_Gold);
@@ -55,7 +55,7 @@ void UIPopup_HeroRecruitResult::OnEnter(CurrencyType paidTicket, CurrencyType re
   const Tier highestTier =
       heroes.empty() ? Tier::Normal : GetHeroTier(*std::ranges::max_element(heroes, {}, GetHeroTier));
   ApplyTierSkins(Owner(), highestTier);
-  MakeCards(heroes, soulStones);
+  CreateCards(heroes, soulStones);
   const std::string clipName =
       heroes.size() > 1 ? "Many" : Name(highestTier == Tier::Rare ? Tier::Normal : highestTier);
   ShowHeroesBesideBell(std::move(heroes));
@@ -71,24 +71,25 @@ void UIPopup_HeroRecruitResult::Destroy() {
 // ---- cards ----
 
 // Makes a card for each hero. A row has at most four cards, and all rows have about the same number of cards.
-void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& heroes,
-                                          const std::vector<int>& soulStones) {
+void UIPopup_HeroRecruitResult::CreateCards(const std::vector<CharacterType>& heroes,
+                                            const std::vector<int>& soulStones) {
   for (const Object* container : {&*m_content, &*go_Lights})
     while (!container->Children().empty()) container->Children().back()->Destroy();
-  const int count = int(heroes.size()), lines = (count + 3) / 4;
-  constexpr float fullSizeLines = 3;
-  m_content->SetScale(count == 1 ? 1.7f : std::min(1.f, fullSizeLines / float(lines)));
+  const int cardCount = int(heroes.size()), rowCount = (cardCount + 3) / 4;
+  constexpr float maxFullSizeRows = 3;
+  m_content->SetScale(cardCount == 1 ? 1.7f : std::min(1.f, maxFullSizeRows / float(rowCount)));
   int cardIndex = 0;
   legendTweens_.clear();
-  for (int line = 0; line < lines; ++line) {
-    const int endIndex = (2 * (line + 1) * count + lines) / (2 * lines);  // rounded to the nearest integer
-    Object& row = CreateObject("layouts/cells/recruit-line", *m_content);
+  for (int rowIndex = 0; rowIndex < rowCount; ++rowIndex) {
+    const int endIndex =
+        (2 * (rowIndex + 1) * cardCount + rowCount) / (2 * rowCount);  // rounded to the nearest integer
+    Object& cardRow = CreateObject("layouts/cells/recruit-line", *m_content);
     for (; cardIndex < endIndex; ++cardIndex) {
       const CharacterType hero = heroes[size_t(cardIndex)];
-      const float delay = count == 1 ? 0 : slotDelay * float(cardIndex + 1);
-      UIItem_Slot_Hero_Currency& card = MakeCard(row, delay, GetHeroTier(hero) == Tier::Legend);
+      const float delaySeconds = cardCount == 1 ? 0 : secondsBetweenCards * float(cardIndex + 1);
+      UIItem_Slot_Hero_Currency& card = CreateCard(cardRow, delaySeconds, GetHeroTier(hero) == Tier::Legend);
       if (GetHeroTier(hero) == Tier::Legend) {
-        if (count > 1) legendTweens_.emplace_back(*card.Owner().Parent()->Get<TweenScale>());
+        if (cardCount > 1) legendTweens_.emplace_back(*card.Owner().Parent()->Get<TweenScale>());
         constexpr bool newNoti = true;
         card.Initialize(HeroPiece_Legend, newNoti);
         card.SetTextCount(1);
@@ -105,32 +106,34 @@ void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& hero
                         if (UserDataManager::UserHeroData.GetHeroCardLevel(hero) >= 1) UIPopup_HeroInfo::Open(hero);
                       });
       card.SetEffect(false);
-      const float secondsUntilAllShown = slotDelay * float(count - 1);
+      const float secondsUntilAllShown = secondsBetweenCards * float(cardCount - 1);
       card.SetChange(Contains(soulStones, cardIndex), secondsUntilAllShown + 0.8f);
     }
   }
   for (const auto& legendTween : legendTweens_) AddLegendLight(*legendTween);
 }
 
-UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::MakeCard(Object& line, float delay, bool isLegend) {
-  Object& holder = CreateObject(isLegend && delay > 0 ? "layouts/cells/legend-pop" : "layouts/cells/reward-pop", line);
-  Box::GetOrAdd(holder).SetSize(isLegend ? Vec2{270, 334} : Vec2{238, 296});
-  Object& card = CreateObject("layouts/cells/hero-currency-slot", holder);
-  card.SetIndex(0);
-  auto& box = Box::GetOrAdd(card);
-  box.SetAnchor({{0, 0}, {1, 1}});
-  box.SetCornerOffsets({}, {});
-  TweenScale& popTween = GetOrAddComponent<TweenScale>(holder);
-  popTween.onPlayStartDelay = delay;
+UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::CreateCard(Object& cardRow, float delaySeconds, bool isLegend) {
+  Object& cardHolder =
+      CreateObject(isLegend && delaySeconds > 0 ? "layouts/cells/legend-pop" : "layouts/cells/reward-pop", cardRow);
+  Box::GetOrAdd(cardHolder).SetSize(isLegend ? Vec2{270, 334} : Vec2{238, 296});
+  Object& card = CreateObject("layouts/cells/hero-currency-slot", cardHolder);
+  constexpr int behindAllSiblings = 0;
+  card.SetIndex(behindAllSiblings);
+  auto& cardBox = Box::GetOrAdd(card);
+  cardBox.SetAnchor({{0, 0}, {1, 1}});
+  cardBox.SetCornerOffsets({}, {});
+  TweenScale& popTween = GetOrAddComponent<TweenScale>(cardHolder);
+  popTween.onPlayStartDelay = delaySeconds;
   popTween.Play();
   return *card.Get<UIItem_Slot_Hero_Currency>();
 }
 
 // Adds a light behind the card of a legendary hero, and prevents the enlarged card from leaving the screen.
-void UIPopup_HeroRecruitResult::AddLegendLight(const Tween& legendTween) {
+void UIPopup_HeroRecruitResult::AddLegendLight(const Tween& cardTween) {
   constexpr float enlargedScale = 2.5f;  // factor of the card's size
   const Rect lightArea = Box::GetOrAdd(*go_Lights).CanvasArea();
-  auto& cardBox = Box::GetOrAdd(legendTween.Owner());
+  auto& cardBox = Box::GetOrAdd(cardTween.Owner());
   const Vec2 cardOffset = cardBox.CanvasArea().Center() - lightArea.Center();
   const float maxOffset = (lightArea.Size().x - enlargedScale * cardBox.size.x) / 2;
   const float distanceOutsideScreen = cardOffset.x - std::clamp(cardOffset.x, -maxOffset, maxOffset);
@@ -140,38 +143,38 @@ void UIPopup_HeroRecruitResult::AddLegendLight(const Tween& legendTween) {
   Object& light = CreateObject("layouts/cells/legend-light", *go_Lights);
   Box::GetOrAdd(light).SetPosition(cardOffset);
   TweenScale& growTween = GetOrAddComponent<TweenScale>(light);
-  growTween.onPlayStartDelay = legendTween.onPlayStartDelay + legendLandingTime;
+  growTween.onPlayStartDelay = cardTween.onPlayStartDelay + legendLandingTime;
   growTween.Play();
 }
 
 // Shows some of the recruited heroes beside the bell, but no legendary heroes.
-void UIPopup_HeroRecruitResult::ShowHeroesBesideBell(std::vector<CharacterType> heroes) {
-  constexpr int firstStep = 1;
+void UIPopup_HeroRecruitResult::ShowHeroesBesideBell(std::vector<CharacterType> remainingHeroes) {
+  constexpr int firstMergeStep = 1;
   std::vector<FigureImage*> freeFigures(img_Heroes.begin(), img_Heroes.end());
   for (FigureImage* figure : freeFigures) figure->Owner().SetActive(false);
-  while (!freeFigures.empty() && !heroes.empty()) {
-    const CharacterType hero = GetRandom().Pick(heroes);
-    heroes.erase(std::ranges::find(heroes, hero));
+  while (!freeFigures.empty() && !remainingHeroes.empty()) {
+    const CharacterType hero = GetRandom().Pick(remainingHeroes);
+    remainingHeroes.erase(std::ranges::find(remainingHeroes, hero));
     if (GetHeroTier(hero) == Tier::Legend) continue;
     FigureImage* figure = GetRandom().Pick(freeFigures);
     std::erase(freeFigures, figure);
-    figure->SetFigure(SpriteManager::GetCharacterSprite(hero, firstStep));
+    figure->SetFigure(SpriteManager::GetCharacterSprite(hero, firstMergeStep));
     figure->Owner().SetActive(true);
   }
 }
 
 // ---- new heroes ----
 
-// Introduces all new heroes, each in his own popup. Then shows the cards and calls `onDone`.
-void UIPopup_HeroRecruitResult::OpenNewHeroPopup(std::function<void()> onDone) {
+// Introduces all new heroes, each in his own popup. Then shows the cards and calls `onAllHeroesIntroduced`.
+void UIPopup_HeroRecruitResult::OpenNewHeroPopup(std::function<void()> onAllHeroesIntroduced) {
   isNewHeroPopupOpen_ = introducedHeroCount_ < newHeroes_.size();
   m_content->SetActive(!isNewHeroPopupOpen_);
-  if (!isNewHeroPopupOpen_) return onDone();
+  if (!isNewHeroPopupOpen_) return onAllHeroesIntroduced();
   const CharacterType hero = newHeroes_[introducedHeroCount_++];
   const Handle<UIPopup_HeroRecruitResult> self = this;
   OpenPopup("UIPopup_NewHeroInfo_" + Name(GetHeroTier(hero)), hero, paidTicket_,
-            std::function<void()>([self, onDone = std::move(onDone)] {
-              if (self) self->OpenNewHeroPopup(onDone);
+            std::function<void()>([self, onAllHeroesIntroduced = std::move(onAllHeroesIntroduced)] {
+              if (self) self->OpenNewHeroPopup(onAllHeroesIntroduced);
             }));
 }
 
@@ -184,7 +187,7 @@ bool UIPopup_HeroRecruitResult::TrySkipAnimations() {
 
 void UIPopup_HeroRecruitResult::OnClick_Skip() {
   if (isNewHeroPopupOpen_) return;
-  RecruitAnimation().speed = paused;
+  RecruitAnimation().speed = pausedSpeed;
   OpenNewHeroPopup([this] {
     RecruitAnimation().speed = normalSpeed;
     Skip();

@@ -20,11 +20,11 @@ class UIPopup_HeroRecruitResult : public UIPopup<UIPopup_HeroRecruitResult> {
 
  private:
   ClipPlayer& RecruitAnimation() const { return *Owner().Get<ClipPlayer>(); }
-  void MakeCards(const std::vector<CharacterType>& heroes, const std::vector<int>& soulStones);
-  UIItem_Slot_Hero_Currency& MakeCard(Object& line, float delay, bool isLegend);
-  void AddLegendLight(const Tween& legendTween);
+  void CreateCards(const std::vector<CharacterType>& heroes, const std::vector<int>& soulStones);
+  UIItem_Slot_Hero_Currency& CreateCard(Object& cardRow, float delaySeconds, bool isLegend);
+  void AddLegendLight(const Tween& cardTween);
   void ShowHeroesBesideBell(std::vector<CharacterType> heroes);
-  void OpenNewHeroPopup(std::function<void()> onDone);
+  void OpenNewHeroPopup(std::function<void()> onAllHeroesIntroduced);
   void Skip();
   void OnClick_Skip();
 

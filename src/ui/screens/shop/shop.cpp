@@ -37,8 +37,8 @@ void UIOutGame_Shop_Page::OnFocus(const Object& target) {
   const float visibleHeight = scroll.GetBox().Area().Size().y;
   if (!targetBox || visibleHeight <= 0) return;
   constexpr float center = 0.5f;  // positions in the visible area, from 0 to 1
-  const float belowTop = 1 - distanceFromTop / visibleHeight;
-  const Vec2 alignment{center, std::max(center, belowTop)};
+  const float alignmentBelowTop = 1 - distanceFromTop / visibleHeight;
+  const Vec2 alignment{center, std::max(center, alignmentBelowTop)};
   scroll.ScrollSmoothlyTo(scroll.GetScrollPositionToShow(*targetBox, alignment));
 }
 
@@ -54,11 +54,11 @@ void UIOutGame_MenuPage_Shop::Initialize() {
 }
 
 void UIOutGame_MenuPage_Shop::SetPage(::MenuType focused) {
-  const bool wasJustOpened = focused == menuType && !Owner().IsActive();
+  const bool isBeingOpened = focused == menuType && !Owner().IsActive();
   UIOutGame_MenuPage::SetPage(focused);
   if (focused != menuType) return pageController->OutPage();
-  EnterShopItems(Owner());
-  pageController->SetPage(wasJustOpened ? int(ShopPage::Package) : pageController->CurrentPage);
+  CallOnEnterOfShopItems(Owner());
+  pageController->SetPage(isBeingOpened ? int(ShopPage::Package) : pageController->CurrentPage);
   areBadgesDirty_ = true;
 }
 
@@ -88,8 +88,8 @@ void UIOutGame_MenuPage_Shop::OnFocus(ShopContent content) {
 }
 
 void UIOutGame_MenuPage_Shop::ScrollTo(const Component* packageOrSection) {
-  UIOutGame_Shop_Page* tab = packageOrSection->Owner().GetInParents<UIOutGame_Shop_Page>();
-  if (!tab) return;
-  pageController->SetPage(tab->PageNo);
-  tab->OnFocus(packageOrSection->Owner());
+  UIOutGame_Shop_Page* page = packageOrSection->Owner().GetInParents<UIOutGame_Shop_Page>();
+  if (!page) return;
+  pageController->SetPage(page->PageNo);
+  page->OnFocus(packageOrSection->Owner());
 }

@@ -56,8 +56,8 @@ int GetCurrentTimestamp() {
 CurrencyType GetSoulStoneForSpareCards(CurrencyType rewardType, int rewardId) {
   if (!Function::IsHero(rewardType)) return None;
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(CharacterType(rewardId));
-  const bool needsNoCards = hero && UserDataManager::UserHeroData.IsFullyAwake(hero->CharacterType);
-  return needsNoCards ? Function::GetHeroPice(hero->Tier) : None;
+  const bool isFullyAwakened = hero && UserDataManager::UserHeroData.IsFullyAwake(hero->CharacterType);
+  return isFullyAwakened ? Function::GetHeroPice(hero->Tier) : None;
 }
 }  // namespace
 
@@ -65,7 +65,7 @@ void ShopItem::OnCreated() {
   Listen(PlayerDataChanged(PlayerTopic::Packages), [this] { Refresh(); });
 }
 
-void EnterShopItems(const Object& screen) {
+void CallOnEnterOfShopItems(const Object& screen) {
   for (ShopItem* item : screen.GetAllInTree<ShopItem>(includeHidden)) item->OnEnter();
 }
 
@@ -73,13 +73,13 @@ void EnterShopItems(const Object& screen) {
 
 void UIItem_Shop_Reward::OnCreated() {
   Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] {
-    if (Function::IsHero(offeredType_)) Show(offeredType_, entries_);
+    if (Function::IsHero(offeredType_)) Show(offeredType_, rewardEntries_);
   });
 }
 
 void UIItem_Shop_Reward::Show(CurrencyType type, const std::vector<BigInteger>& entries) {
   offeredType_ = type;
-  entries_ = entries;
+  rewardEntries_ = entries;
   heroOrRelicId_ = entries.empty() ? 0 : entries.front().ToInt();
   const CurrencyType soulStone = GetSoulStoneForSpareCards(type, heroOrRelicId_);
   shownType_ = soulStone != None ? soulStone : Function::IsHero(type) ? Hero : Function::IsRelic(type) ? Relic : type;
@@ -125,8 +125,8 @@ void UIItem_Shop_SlotItem::Refresh() {
   else
     buy->ShowPrice(product->PriceType, product->Price);
 
-  const bool hasOwnPicture = img_Reward && img_Reward->picture.starts_with("ui/");  // such as a pile of money
-  if (img_Reward && !hasOwnPicture) img_Reward->SetPicture(GetRewardPicture(product->RewardType, product->Reward));
+  const bool hasFixedPicture = img_Reward && img_Reward->picture.starts_with("ui/");  // such as a pile of money
+  if (img_Reward && !hasFixedPicture) img_Reward->SetPicture(GetRewardPicture(product->RewardType, product->Reward));
   if (!txt_Reward) return;
 
   // Shows the normal amount and the bonus separately.
@@ -161,7 +161,8 @@ bool UIItem_Shop_Package::IsOffered(const TableShopPackageData& package) const {
     return endTime > GetCurrentTimestamp();
   }
   if (needsLevel && UserDataManager::Level() < std::atoi(package.Condition.c_str())) return false;
-  if (dungeonType != StageType::Normal && !Table_Dungeon::Instance()->IsOpenDungeonCondition(dungeonType, 1))
+  constexpr int firstLevel = 1;
+  if (dungeonType != StageType::Normal && !Table_Dungeon::Instance()->IsOpenDungeonCondition(dungeonType, firstLevel))
     return false;
   if (mainItemType != None && !UserDataManager::UserResourceData.IsObtainCurrency(mainItemType)) return false;
   return tutorial == TutorialType::None || UserDataManager::IsClearTutorial(tutorial);
@@ -175,7 +176,7 @@ void UIItem_Shop_Package::Refresh() {
   Owner().SetActive(package && IsOffered(*package) && (WillBeRestocked(*package) || remainingCount > 0 || wasVisible));
   if (!Owner().IsActive()) return;
   ShowRewards(*package);
-  ShowCount(*package, remainingCount);
+  ShowRemainingCountAndPrice(*package, remainingCount);
 }
 
 void UIItem_Shop_Package::ShowRewards(const TableShopPackageData& package) {
@@ -202,12 +203,12 @@ void UIItem_Shop_Package::ShowRewards(const TableShopPackageData& package) {
   }
 }
 
-void UIItem_Shop_Package::ShowCount(const TableShopPackageData& package, int remainingCount) {
+void UIItem_Shop_Package::ShowRemainingCountAndPrice(const TableShopPackageData& package, int remainingCount) {
   const int refillTime = UserDataManager::GetShopRefillTime(shopID);
-  const bool isTimed = package.Period > 0;
-  go_Time->SetActive(isTimed);
-  txt_Count->Owner().SetActive(!isTimed && remainingCount > 0);
-  if (isTimed) txt_Time->CountDownTo(refillTime);
+  const bool isLimitedTimeOffer = package.Period > 0;
+  go_Time->SetActive(isLimitedTimeOffer);
+  txt_Count->Owner().SetActive(!isLimitedTimeOffer && remainingCount > 0);
+  if (isLimitedTimeOffer) txt_Time->CountDownTo(refillTime);
   if (remainingCount < 1) return WillBeRestocked(package) ? buy->ShowCountdownTo(refillTime) : buy->ShowSoldOut();
 
   txt_Count->SetText(package.Refill
@@ -291,8 +292,8 @@ void UIItem_Shop_SlotItem_DailyShop::OnClick_Buy() { BuyDailyOffer(ShopItemNo); 
 void UIItem_Shop_DailySecretShop::Refresh() {
   const GameConfigManager& config = *GameConfigManager::Instance();
   const UserShopData& shop = UserDataManager::UserShopData;
-  constexpr bool localTime = false;  // the value of the parameter `utc`
-  const int secondsUntilMidnight = TimeManager::GetTimeUntilNextDay(localTime);
+  constexpr bool utc = false;
+  const int secondsUntilMidnight = TimeManager::GetTimeUntilNextDay(utc);
   txt_ResetTimer->CountDownTo(GetCurrentTimestamp() + secondsUntilMidnight);
   txt_ResetCount_Ads->SetText(FormatText("{0}/{1}", shop.ResetCount_Ads, config.DailyShopResetCount_Ads));
   txt_ResetCount_Currency->SetText(
@@ -304,9 +305,9 @@ void UIItem_Shop_DailySecretShop::Refresh() {
 
 void UIItem_Shop_DailySecretShop::OnClick_Reset_Ads() {
   constexpr bool byAdvert = true;
-  ReplaceDailyOffers(byAdvert);
+  PayAndReplaceDailyOffers(byAdvert);
 }
 void UIItem_Shop_DailySecretShop::OnClick_Reset_Currency() {
   constexpr bool byAdvert = false;
-  ReplaceDailyOffers(byAdvert);
+  PayAndReplaceDailyOffers(byAdvert);
 }

@@ -17,7 +17,7 @@ class ShopItem : public UIPart {
  protected:
   void OnCreated() override;  // an override must call this function
 };
-void EnterShopItems(const Object& screen);  // calls OnEnter of all ShopItems in `screen`
+void CallOnEnterOfShopItems(const Object& screen);  // calls OnEnter of all ShopItems in `screen`
 
 // Shows a reward of an offer: a hero, a relic, or an amount of a currency. If a hero needs no more cards, shows soul
 // stones instead.
@@ -38,7 +38,7 @@ class UIItem_Shop_Reward : public UICurrency {
   CurrencyType offeredType_ = CurrencyType::None;  // the type in the offer
   CurrencyType shownType_ = CurrencyType::None;    // Hero, Relic, or the type of a currency, such as a soul stone
   int heroOrRelicId_ = 0;                          // ID of the hero or relic
-  std::vector<BigInteger> entries_;
+  std::vector<BigInteger> rewardEntries_;
 };
 
 // One product with its price. The player pays with a currency, with tickets, by watching an advert, or with real money.
@@ -77,7 +77,7 @@ class UIItem_Shop_Package : public ShopItem {
  private:
   bool IsOffered(const TableShopPackageData& package) const;
   void ShowRewards(const TableShopPackageData& package);
-  void ShowCount(const TableShopPackageData& package, int remainingCount);
+  void ShowRemainingCountAndPrice(const TableShopPackageData& package, int remainingCount);
   void OnClick_Buy();
   WIDGET(UIBuyButton, buy)
   WIDGET(Label, txt_Title)

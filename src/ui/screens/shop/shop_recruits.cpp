@@ -43,33 +43,33 @@ void UIItem_Shop_Gotcha::OnCreated() {
   });
 }
 
-const UIItem_Shop_Gotcha::SetItem& UIItem_Shop_Gotcha::GetBestOffer() const {
+const UIItem_Shop_Gotcha::SetItem& UIItem_Shop_Gotcha::GetLargestAffordableOffer() const {
   static const SetItem emptyOffer;
   if (items.empty()) return emptyOffer;
-  const SetItem* bestOffer = &items.front();
-  const TableShopPriceData* firstProduct = ShopTable().GetTableShopPriceData(bestOffer->ShopID);
-  if (!firstProduct || IsTutorialActive(TutorialType::Tutorial_RecruitHero)) return *bestOffer;
+  const SetItem* largestOffer = &items.front();
+  const TableShopPriceData* firstProduct = ShopTable().GetTableShopPriceData(largestOffer->ShopID);
+  if (!firstProduct || IsTutorialActive(TutorialType::Tutorial_RecruitHero)) return *largestOffer;
   const BigInteger ownedTickets = UserDataManager::UserResourceData.GetCurrency(firstProduct->PriceType);
   for (const SetItem& offer : items) {
     const TableShopPriceData* product = ShopTable().GetTableShopPriceData(offer.ShopID);
     const bool canPay = product && ownedTickets >= product->Price && ownedTickets >= offer.MinPrice;
-    if (canPay && offer.MinPrice > bestOffer->MinPrice) bestOffer = &offer;
+    if (canPay && offer.MinPrice > largestOffer->MinPrice) largestOffer = &offer;
   }
-  return *bestOffer;
+  return *largestOffer;
 }
 
 bool UIItem_Shop_Gotcha::CanPay() const {
-  const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetBestOffer().ShopID);
+  const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetLargestAffordableOffer().ShopID);
   return product && UserDataManager::UserResourceData.GetCurrency(product->PriceType) >= product->Price;
 }
 
 void UIItem_Shop_Gotcha::Refresh() {
-  const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetBestOffer().ShopID);
+  const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetLargestAffordableOffer().ShopID);
   if (!product) return Owner().SetActive(false);
   const bool isHeroRecruit = product->RewardType == Hero_Silver || product->RewardType == Hero_Gold;
-  if (txt_Title) txt_Title->SetKey(GetRecruitTitleKey(product->RewardType));
+  if (txt_Title) txt_Title->SetTranslationKey(GetRecruitTitleKey(product->RewardType));
   if (txt_PitySystem) txt_PitySystem->SetText(MakePityText(product->RewardType));
-  ShowChances(product->RewardType);
+  ShowDropRates(product->RewardType);
   buy->SetTitle(
       FormatText(Translate(isHeroRecruit ? "Button_RecruitCount" : "Button_OpenCount"), product->Reward.ToInt()));
   // The first recruitment is part of a tutorial, and is free.
@@ -82,36 +82,37 @@ void UIItem_Shop_Gotcha::Refresh() {
   if (go_Advert) go_Advert->SetActive(!isFree);
 }
 
-void UIItem_Shop_Gotcha::ShowChances(CurrencyType recruit) {
-  const TableGotchaRatio* row = ShopTable().GetTableGotchaRatio(recruit);
+void UIItem_Shop_Gotcha::ShowDropRates(CurrencyType recruitType) {
+  const TableGotchaRatio* row = ShopTable().GetTableGotchaRatio(recruitType);
   for (size_t tier = 0; tier < go_Tiers.size(); ++tier) {
-    const float chance = row ? row->GetRatio(Tier(tier)) : 0;
-    go_Tiers[tier].SetActive(chance > 0);
-    txt_Ratios[tier].SetText(FormatPercent(chance));
+    const float dropRate = row ? row->GetRatio(Tier(tier)) : 0;
+    go_Tiers[tier].SetActive(dropRate > 0);
+    txt_Ratios[tier].SetText(FormatPercent(dropRate));
   }
 }
 
-void UIItem_Shop_Gotcha::OnClick_Buy() { BuyProduct(GetBestOffer().ShopID); }
+void UIItem_Shop_Gotcha::OnClick_Buy() { BuyProduct(GetLargestAffordableOffer().ShopID); }
 
 void UIItem_Shop_Gotcha::OnClick_Info() {
-  if (const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetBestOffer().ShopID))
+  if (const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetLargestAffordableOffer().ShopID))
     UIPopup_HeroRecruit_GotchaTable::Open(Translate(GetRecruitTitleKey(product->RewardType)), product->RewardType);
 }
 
-std::string GetRecruitTitleKey(CurrencyType recruit) {
-  switch (recruit) {
+std::string GetRecruitTitleKey(CurrencyType recruitType) {
+  switch (recruitType) {
     case Hero_Silver: return "Title_Recruit_Silver";
     case Hero_Gold: return "Title_Recruit_Gold";
-    default: return "Title_" + Name(recruit);
+    default: return "Title_" + Name(recruitType);
   }
 }
 
-std::string MakePityText(CurrencyType recruit) {
-  const TablePitySystem* pity = ShopTable().GetTablePitySystem(recruit);
+std::string MakePityText(CurrencyType recruitType) {
+  const TablePitySystem* pity = ShopTable().GetTablePitySystem(recruitType);
   if (!pity) return "";
-  const bool isHeroRecruit = recruit == Hero_Silver || recruit == Hero_Gold;
-  return FormatText(Translate(isHeroRecruit ? "Desc_PitySystem_Hero" : "Desc_PitySystem_Relic"),
-                    std::max(1, pity->PityCount - UserDataManager::UserShopData.GetGotchaCount(recruit)),
+  const bool isHeroRecruit = recruitType == Hero_Silver || recruitType == Hero_Gold;
+  const int drawsUntilGuarantee =
+      std::max(1, pity->PityCount - UserDataManager::UserShopData.GetGotchaCount(recruitType));
+  return FormatText(Translate(isHeroRecruit ? "Desc_PitySystem_Hero" : "Desc_PitySystem_Relic"), drawsUntilGuarantee,
                     Table_Language::Instance()->GetTierLanguage(pity->PityTier));
 }
 
@@ -121,7 +122,7 @@ std::string FormatPercent(float percent) {
   return text + "%";
 }
 
-std::string GetSurpriseTextKey() { return HasOnlyMaxedHeroes(1, 1) ? "Desc_Exchange_01_Full" : "Desc_Exchange_01"; }
+std::string GetRandomRewardTextKey() { return HasOnlyMaxedHeroes(1, 1) ? "Desc_Exchange_01_Full" : "Desc_Exchange_01"; }
 
 // ---- the audition ----
 
@@ -141,8 +142,8 @@ void UIAuditionHero::Show(CharacterType hero, bool isAvailable) {
   if (ClipPlayer* player = Figure->Owner().Get<ClipPlayer>()) player->Play();
   Sparks->SetActive(false);
   SetLight(isAvailable);
-  SetCover(!isAvailable);
-  // Skips the animation that SetCover has started.
+  SetCovered(!isAvailable);
+  // Skips the animation that SetCovered has started.
   ClipPlayer& lidAnimation = *Owner().Get<ClipPlayer>();
   lidAnimation.JumpTo(lidAnimation.GetCurrentClip()->length);
   Cover->SetActive(!isAvailable);
@@ -162,7 +163,7 @@ void UIAuditionHero::ShowCurrency(CurrencyType type) {
   Piece->SetPicture(SpriteManager::GetSprite(type));
 }
 
-void UIAuditionHero::SetCover(bool isCovered) {
+void UIAuditionHero::SetCovered(bool isCovered) {
   Cover->SetActive(true);
   Owner().Get<ClipPlayer>()->Play(isCovered ? "shows/audition#cover" : "shows/audition#uncover");
 }
@@ -234,7 +235,7 @@ void UIItem_Shop_Exchange::OnCreated() {
 }
 
 void UIItem_Shop_Exchange::Refresh() {
-  txt_Surprise->SetKey(GetSurpriseTextKey());
+  txt_Surprise->SetTranslationKey(GetRandomRewardTextKey());
   go_Noti->SetActive(CanAffordAnyExchange());
 }
 

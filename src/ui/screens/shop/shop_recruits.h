@@ -7,12 +7,12 @@
 #include "ui/kit/cards/tier_skin.h"
 #include "ui/screens/shop/shop_items.h"
 
-std::string GetRecruitTitleKey(CurrencyType recruit);  // for Translate
+std::string GetRecruitTitleKey(CurrencyType recruitType);  // for Translate
 // Returns a text with the number of draws until a guaranteed reward. Without a guarantee, the text is empty.
-std::string MakePityText(CurrencyType recruit);
+std::string MakePityText(CurrencyType recruitType);
 std::string FormatPercent(float percent);  // "14.5%", "2%"
 // Returns the translation key for the random reward of the Miracle Box.
-std::string GetSurpriseTextKey();
+std::string GetRandomRewardTextKey();
 
 // Sells random heroes or relics. The button offers as many draws as the player can pay for.
 class UIItem_Shop_Gotcha : public ShopItem {
@@ -32,8 +32,8 @@ class UIItem_Shop_Gotcha : public ShopItem {
   void OnShown() override { Refresh(); }  // hidden widgets don't notice that the number of tickets changes
 
  private:
-  const SetItem& GetBestOffer() const;
-  void ShowChances(CurrencyType recruit);
+  const SetItem& GetLargestAffordableOffer() const;
+  void ShowDropRates(CurrencyType recruitType);
   void OnClick_Buy();
   void OnClick_Info();
   OPTIONAL_WIDGET(Label, txt_Title)
@@ -52,7 +52,7 @@ class UIAuditionHero : public UIPart {
   void Show(CharacterType hero, bool isAvailable);  // `isAvailable`: the player can still recruit the hero
   void ShowProgress();                              // shows the player's progress with this hero
   void ShowCurrency(CurrencyType type);             // shows a currency instead of the hero
-  void SetCover(bool isCovered);                    // closes or removes the lid with an animation
+  void SetCovered(bool isCovered);                  // closes or removes the lid with an animation
   void SetLight(bool isLit);
   void Cheer();
   void OnClick_Slot();  // opens the details of the hero or the pieces

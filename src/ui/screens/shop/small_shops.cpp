@@ -25,7 +25,7 @@ void SmallShopPopup::Initialize() {
   });
 }
 
-void SmallShopPopup::OnEnter() { EnterShopItems(Owner()); }
+void SmallShopPopup::OnEnter() { CallOnEnterOfShopItems(Owner()); }
 
 void UIPopup_PurchaseSmallShop_Item::Initialize() {
   SmallShopPopup::Initialize();
