@@ -49,7 +49,7 @@ struct BenchMonster : Component {
     Owner().SetPosition({GetWorld().random.Float(left, right), GetWorld().random.Float(bottom, top)});
     Owner().Get<ClipPlayer>()->Play(GetWalkClip());
   }
-  void Frame(float) override { body->velocity = {0, -0.7f}; }
+  void OnUpdate(float) override { body->velocity = {0, -0.7f}; }
   void TakeHit() {
     if (--health > 0) return;
     Owner().SetActive(false);

@@ -38,7 +38,7 @@ void BattleBot::Play(InGameStage& stage) {
   });
 }
 
-void BattleBot::Frame(float seconds) {
+void BattleBot::OnUpdate(float seconds) {
   if (!InGameStage::IsInstance() || !Stage().Collect) return;
   Stage().Collect->AutoCollect = true;
   if ((timeSinceAction_ += seconds) < 1 || !Stage().EnableUserAct()) return;

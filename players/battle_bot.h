@@ -19,7 +19,7 @@ class BattleBot : public Component {
   int GetChoiceCount() const { return choiceCount_; }  // the number of cards and boxes until now
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   int ChooseOffer(const std::vector<LevelUpDataInfo>& offers) const;

@@ -41,7 +41,7 @@ SAMPLE(BattleBoss) {
 namespace {
 class FirstOfferPicker : public Component {
  protected:
-  void Frame(float) override {
+  void OnUpdate(float) override {
     for (const char* popup : {"UIPopup_SkillSelect", "UIPopup_BoxReward", "UIPopup_BoxReward_LuckyBox"})
       ClosePopup(popup);
   }

@@ -82,7 +82,7 @@ SAMPLE(Particles) {
     AddLabel(world.Root(), {x, y - 2}, recipe);
     struct Repeater : Component {
       Particles* particles = nullptr;
-      void Frame(float) override {
+      void OnUpdate(float) override {
         if (!particles->IsPlaying()) particles->Play();
       }
     };
@@ -92,7 +92,7 @@ SAMPLE(Particles) {
     if (x > 4) x = -3.3f, y -= 5;
   }
   struct CircularMovement : Component {
-    void Frame(float) override {
+    void OnUpdate(float) override {
       const float time = float(GetWorld().time.game);
       Owner().SetPosition(Vec2{std::cos(time * 3) * 3, -6 + std::sin(time * 6)});
     }

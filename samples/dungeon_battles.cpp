@@ -11,7 +11,7 @@
 namespace {
 class DungeonOfferPicker : public Component {
  protected:
-  void Frame(float) override {
+  void OnUpdate(float) override {
     for (const char* popup : {"UIPopup_SkillSelect", "UIPopup_BoxReward", "UIPopup_BoxReward_LuckyBox"})
       ClosePopup(popup);
   }

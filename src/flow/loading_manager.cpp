@@ -33,7 +33,7 @@ void UILoading_Title::SetLoadingGauge(float progress, float seconds) {
   totalMoveSeconds_ = seconds;
 }
 
-void UILoading_Title::Frame(float seconds) {
+void UILoading_Title::OnUpdate(float seconds) {
   secondsSinceMoveStart_ += seconds;
   const float moveRatio = totalMoveSeconds_ > 0 ? std::min(secondsSinceMoveStart_ / totalMoveSeconds_, 1.f) : 1;
   shownProgress_ = Lerp(startProgress_, targetProgress_, moveRatio);
@@ -75,7 +75,7 @@ void LoadingManager::SetActiveUILoading(bool active) {
   canvas->SetActive(active);
 }
 
-void LoadingManager::Frame(float) {
+void LoadingManager::OnUpdate(float) {
   constexpr int orderBehindPopups = 50;
   const bool isPopupOverTitle = isTitle_ && OpenPopupCount() > 0;
   canvas->Get<Canvas>()->SetOrder(isPopupOverTitle ? orderBehindPopups : normalCanvasOrder);

@@ -28,7 +28,7 @@ class UILoading_Title : public UILoading {
   FIELDS(loadingGauge, logo, logos)
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   float startProgress_ = 0, shownProgress_ = 0, targetProgress_ = 0;
@@ -59,7 +59,7 @@ class LoadingManager : public SceneSingleton<LoadingManager> {
   FIELDS(canvas, title, inGame)
 
  protected:
-  void Frame(float seconds) override;  // while the title screen is shown, popups can open in front of it
+  void OnUpdate(float seconds) override;  // while the title screen is shown, popups can open in front of it
 
  private:
   UILoading& GetActiveScreen() { return isTitle_ ? *title : *inGame; }

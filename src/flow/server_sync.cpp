@@ -46,7 +46,7 @@ void ServerSync::OnCreated() {
   });
 }
 
-void ServerSync::Frame(float) {
+void ServerSync::OnUpdate(float) {
   const double now = GetSteadyTime();
   const bool wasPlayerAway = now - lastFrameTime_ > minAbsenceSeconds;
   lastFrameTime_ = now;

@@ -33,7 +33,7 @@ class ServerSync : public SceneSingleton<ServerSync> {
  protected:
   void OnCreated() override;
   // After a pause of more than ten minutes, reloads the game. During a battle, updates only the server data.
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void OnPlayerReturned();

@@ -36,7 +36,7 @@ void Effect_Resource_Spread::StartBurst(Vec2 start, Vec2 landingOffset) {
   Owner().SetScale(1);
 }
 
-void Effect_Resource_Spread::Frame(float seconds) {
+void Effect_Resource_Spread::OnUpdate(float seconds) {
   if (ignoreTimeScale) seconds = GetWorld().time.realFrameSeconds;
   phaseSeconds_ += seconds;
   if (phase_ == Phase::Disappear) return UpdateDisappearing(seconds);
@@ -70,14 +70,14 @@ void Effect_Resource_SpreadFly::Generate(::CurrencyType currencyType, int delaye
   StartBurst(Owner().Position(), direction.Times(spreadDistance));
 }
 
-void Effect_Resource_SpreadFly::Frame(float seconds) {
+void Effect_Resource_SpreadFly::OnUpdate(float seconds) {
   const auto* delayedRewards = UserDataManager::UserResourceData.DelayedCurrencyDictionary2.Find(currencyType_);
   const bool wasRewardAlreadyAdded = !delayedRewards || !delayedRewards->contains(delayedRewardId_);
   if (counter_ && wasRewardAlreadyAdded) {
     counter_ = nullptr;  // the icon shrinks instead of flying to the counter
     StartDisappearing();
   }
-  Effect_Resource_Spread::Frame(seconds);
+  Effect_Resource_Spread::OnUpdate(seconds);
 }
 
 void Effect_Resource_SpreadFly::UpdateDisappearing(float seconds) {

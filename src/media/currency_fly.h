@@ -27,7 +27,7 @@ class Effect_Resource_Spread : public Effect {
 
  protected:
   void StartBurst(Vec2 start, Vec2 offset);
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
   void StartDisappearing() { phase_ = Phase::Disappear, phaseSeconds_ = 0; }
   virtual void UpdateDisappearing(float seconds);  // called in each frame after `waitTime`
 
@@ -57,7 +57,7 @@ class Effect_Resource_SpreadFly : public Effect_Resource_Spread {
   ::CurrencyType CurrencyType() const { return currencyType_; }
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
   void UpdateDisappearing(float seconds) override;
 
  private:

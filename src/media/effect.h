@@ -29,7 +29,7 @@ class Effect : public PoolItem {
   void SetActiveEmit(bool active);  // if false, creates no new particles; the existing particles fade out
 
  protected:
-  void LateFrame(float seconds) override;
+  void OnLateUpdate(float seconds) override;
 
  private:
   friend class EffectManager;

@@ -36,7 +36,7 @@ void Effect::Follow(Object& target, Vec2 offset) {
   Owner().SetWorldPosition(target.WorldPosition() + offset);
 }
 
-void Effect::LateFrame(float) {
+void Effect::OnLateUpdate(float) {
   if (!isFollowing_) return;
   if (!followedObject_ || !followedObject_->IsShown()) return ReturnEffect();
   Owner().SetWorldPosition(followedObject_->WorldPosition() + followOffset_);

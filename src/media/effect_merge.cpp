@@ -38,7 +38,7 @@ void Effect_BezierFly::SetTween(float progress) {
   Owner().SetScale(scaleCurve.GetValue(progress));
 }
 
-void Effect_BezierFly::Frame(float seconds) {
+void Effect_BezierFly::OnUpdate(float seconds) {
   if (!isMoving_) return;
   const Time& worldTime = GetWorld().time;
   if (ignoreTimeScale && worldTime.scale <= 0) seconds = worldTime.realFrameSeconds;
@@ -156,6 +156,6 @@ void Effect_MergeTarget::Callback() {
   targetHero_ = slot_.findHero ? slot_.findHero() : nullptr;
 }
 
-void Effect_MergeTarget::Frame(float) {
+void Effect_MergeTarget::OnUpdate(float) {
   if (slot_.findHero && slot_.findHero() != targetHero_.Get()) ReturnEffect();
 }

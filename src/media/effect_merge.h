@@ -26,7 +26,7 @@ class Effect_BezierFly : public Effect {
   void Clear() override;
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
   void MoveStart();
   virtual void SetTween(float progress);
   virtual void SetMiddlePosition() {}  // sets the control point of the arc
@@ -62,7 +62,7 @@ class Effect_MergeTarget : public Effect {
   void ArriveMergeEffect();
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void Play();

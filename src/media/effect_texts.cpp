@@ -16,7 +16,7 @@ void Effect_DamageText::Initialize() {
 }
 
 Effect_DamageText::RateLimit& Effect_DamageText::GetCurrentRateLimit(const World& world) {
-  RateLimit& rateLimit = PerWorld<RateLimit>();
+  RateLimit& rateLimit = GetWorldValue<RateLimit>();
   const double currentTenthOfSecond = std::floor(world.time.real * 10);
   const bool isNewTenthOfSecond = rateLimit.tenthOfSecond != currentTenthOfSecond;
   if (isNewTenthOfSecond) rateLimit = {currentTenthOfSecond, 0};
@@ -33,7 +33,7 @@ void Effect_DamageText::MoveToFreePosition(bool isCritical) {
     Rect area;
     double endTime;
   };
-  std::vector<ShownNumber>& shownNumbers = PerWorld<std::vector<ShownNumber>>();
+  std::vector<ShownNumber>& shownNumbers = GetWorldValue<std::vector<ShownNumber>>();
   const double now = GetWorld().time.game;
   std::erase_if(shownNumbers, [&](const ShownNumber& number) { return number.endTime <= now; });
   const float height = damageText->style.size * Visual::worldUnitsPerArtUnit * (isCritical ? 1.4f : 1);

@@ -33,7 +33,7 @@ void InputManager::OnWorldPointer(const PointerEvent& event) {
   }
 }
 
-void InputManager::Frame(float) {
+void InputManager::OnUpdate(float) {
   const bool isFirstFrameOfTouch = std::exchange(isNewTouch_, false);
   if (isPointerDown_ && !isFirstFrameOfTouch) Callback(Touch::M1_Press, pointerPosition_);
 }

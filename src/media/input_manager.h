@@ -29,7 +29,7 @@ class InputManager : public SceneSingleton<InputManager> {
   void TouchEffect(Vec2 pos);  // shows the ripple and plays the sound
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void OnWorldPointer(const PointerEvent& event);

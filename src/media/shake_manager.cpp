@@ -29,7 +29,7 @@ void ShakeManager::Clear() {
   shakes_.clear();
 }
 
-void ShakeManager::Frame(float seconds) {
+void ShakeManager::OnUpdate(float seconds) {
   for (Shake& shake : shakes_) {
     shake.Duration -= seconds;
     const bool hasEnded = shake.Duration < 0;

@@ -17,7 +17,7 @@ class ShakeManager : public SceneSingleton<ShakeManager> {
   void Clear();
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   struct Shake {

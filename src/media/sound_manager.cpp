@@ -139,7 +139,7 @@ void SoundManager::Play(Source& source, const SoundData& data) {
   source.endTime = hasTimeLimit ? time.game + source.maxSeconds : time.real + clip.Length() / data.Pitch;
 }
 
-void SoundManager::Frame(float) {
+void SoundManager::OnUpdate(float) {
   if (!UserDataManager::UserOptionData.SFX) StopSounds();
   const Time& time = GetWorld().time;
   for (Source& source : sources_) {

@@ -64,7 +64,7 @@ class SoundManager : public SceneSingleton<SoundManager> {
   static std::function<bool()> hasReachedBossWave;  // whether the battle has reached its boss wave
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
   void OnPaused(bool paused) override;
   void OnDestroyed() override { Clear(); }
 

@@ -63,7 +63,7 @@ void FPSDisplay::OnCreated() {
   });
 }
 
-void FPSDisplay::Frame(float) {
+void FPSDisplay::OnUpdate(float) {
   averageFrameSeconds_ += (GetWorld().time.realFrameSeconds - averageFrameSeconds_) * 0.1f;
   if (Label* label = Owner().Find<Label>("FPS"))
     label->SetText(

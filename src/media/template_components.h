@@ -19,7 +19,7 @@ class AlignDepthPosition : public Component {
  protected:
   void OnCreated() override;
   void OnEnabledChanged() override;
-  void LateFrame(float) override { Align(); }
+  void OnLateUpdate(float) override { Align(); }
 };
 
 // Calls the functions that are registered for an event when an animation clip of the same object reaches this event.
@@ -49,7 +49,7 @@ class ParticleAttractor : public Component {
 class FPSDisplay : public Component {
  protected:
   void OnCreated() override;
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   float averageFrameSeconds_ = 0;  // smoothed over several frames

@@ -125,7 +125,7 @@ void AssetBundleManager::LoadAssetBundle(std::function<void()> onFinished) {
 }
 
 // Also updates the HTTP requests of all other classes, because this component exists in every scene.
-void AssetBundleManager::Frame(float) {
+void AssetBundleManager::OnUpdate(float) {
   Http::Get().Update();
   LoadNextPacks();
 }
@@ -151,7 +151,7 @@ void AssetBundleManager::DownloadOrReadFile(const Setting<const char*>& addressS
   const bool isUnencrypted = address.starts_with("http://"), isEncrypted = address.starts_with("https://");
   const bool isFilePath = !isUnencrypted && !isEncrypted;
   if (isFilePath) return onDownloaded(ReadFile(address));
-  if (isUnencrypted && !Http::IsThisComputer(address)) {
+  if (isUnencrypted && !Http::IsLocalAddress(address)) {
     LogWarning("{}: packs only come by https", addressSetting.name);
     return onDownloaded(std::nullopt);
   }

@@ -54,7 +54,7 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
   static std::string MakeIndexLine(const std::string& name, int version, const std::string& pack);
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
   void OnPaused(bool paused) override;
   void OnQuitting() override { AllowPackAtNextStart(); }
 

@@ -31,7 +31,7 @@ constexpr std::string_view allowedCharacters = "ABCDEFGHIJKLMNPQRSTUVWXYZ1234567
 
 uint64_t GetRandomNumberBelow(uint64_t limit) {
   uint64_t number = 0;
-  for (const unsigned char byte : RandomBytes(sizeof number)) number = number << 8 | byte;
+  for (const unsigned char byte : GenerateRandomBytes(sizeof number)) number = number << 8 | byte;
   return number % limit;
 }
 }  // namespace

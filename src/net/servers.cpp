@@ -79,7 +79,7 @@ std::string GetAddress(Server server) {
   std::string address = settings.Value(serverAddress.setting);
   if (address.empty()) return "";
   if (!address.ends_with('/')) address += '/';
-  const bool isSafe = address.starts_with("https://") || Http::IsThisComputer(address);
+  const bool isSafe = address.starts_with("https://") || Http::IsLocalAddress(address);
   if (isSafe) return address;
   static std::string_view lastReportedSetting;
   const std::string_view settingName = serverAddress.setting.name;
@@ -175,7 +175,7 @@ class RequestQueue : public Component {
                                  : ServerResponse();
   }
 
-  void Frame(float) override {
+  void OnUpdate(float) override {
     Http::Get().Update();
     const Time& time = GetWorld().time;
     std::vector<PendingRequest> ready;

@@ -157,7 +157,7 @@ std::optional<UserDataSaveCloud::SaveSnapshot> UserDataSaveCloud::MakeSnapshot()
   using namespace GameSettings;
   const bool hasEncryptionKey = HasValidKey(saveServerKey) || HasValidKey(copyKey);
   if (!hasEncryptionKey) {
-    const bool isKeyCreated = Settings::Get().Add(copyKey.name, ToBase64(RandomBytes(24)));
+    const bool isKeyCreated = Settings::Get().Add(copyKey.name, ToBase64(GenerateRandomBytes(24)));
     if (!isKeyCreated) return {};
   }
   SaveSnapshot snapshot{.data = UserDataServer::DescribeLocalSave()};
@@ -366,7 +366,7 @@ void UserDataSaveCloud::UploadBeforeExit() {
 }
 
 // Uploads a snapshot when the window loses the focus, because the player may continue on another device.
-void UserDataSaveCloud::Frame(float) {
+void UserDataSaveCloud::OnUpdate(float) {
   const bool hasWindow = SDL_WasInit(SDL_INIT_VIDEO);
   const bool hasFocus = !hasWindow || SDL_GetKeyboardFocus();
   const bool hasLostFocus = hadFocus_ && !hasFocus;

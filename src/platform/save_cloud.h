@@ -96,7 +96,7 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   bool IsServerSaveChecked() const { return isServerSaveChecked_; }
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   struct SaveSnapshot;

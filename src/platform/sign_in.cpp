@@ -21,7 +21,7 @@ SignInService::Account GetOrCreateComputerAccount() {
   constexpr size_t minIdLength = 32;
   if (!PlatformLoginManager::AreAccountsAvailable()) return {.error = "no accounts"};
   Settings& settings = Settings::Get();
-  const std::string newAccountId = ToBase64(RandomBytes(24));
+  const std::string newAccountId = ToBase64(GenerateRandomBytes(24));
   if (!settings.Has(accountIdSetting.name) && !settings.Add(accountIdSetting.name, newAccountId))
     return {.error = "settings can't be written"};
   const std::string accountId = settings.Value(accountIdSetting);

@@ -93,8 +93,8 @@ void CustomerController::SetPlace(CustomerState startState) {
 
 // ---- time ----
 
-void CustomerController::Frame(float seconds) {
-  NPCController::Frame(seconds);
+void CustomerController::OnUpdate(float seconds) {
+  NPCController::OnUpdate(seconds);
   FadeAtDoor(seconds);
   if (State == Order) return LosePatience(seconds);
   if (State != Entrance) return;

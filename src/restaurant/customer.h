@@ -25,7 +25,7 @@ class CustomerController : public NPCController {
 
  protected:
   std::string SpeechKey(SpeechType type) const override;
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void FadeAtDoor(float seconds);

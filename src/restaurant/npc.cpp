@@ -164,7 +164,7 @@ void NPCController::StartWork(float seconds, std::function<void()> onDone) {
   onWorkDone_ = std::move(onDone);
 }
 
-void NPCController::Frame(float seconds) {
+void NPCController::OnUpdate(float seconds) {
   const float speedUp = OutGameStage::Instance()->SpeedUp();
   agent_->speed = speed_ * speedUp;
   animator_->speed = speedUp;

@@ -74,7 +74,7 @@ class NPCController : public PoolItem {
   float GetRemainingDistance() const;  // in a straight line to the end of the path
   // Returns the text key of a random line, or "" if the guest or cook has nothing to say.
   virtual std::string SpeechKey(SpeechType type) const = 0;
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   bool IsSpeakerNearby() const;

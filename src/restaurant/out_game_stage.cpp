@@ -81,7 +81,7 @@ void OutGameStage::SendSales(CurrencyType food, int dishCount, const BigInteger&
   QuestManager::SendUserEventAction(UserEventType::RestaurantRevenue, gold);
 }
 
-void OutGameStage::Frame(float seconds) {
+void OutGameStage::OnUpdate(float seconds) {
   const bool isFast = UserDataManager::UserRestaurantData.IsRestaurantSpeedUp();
   speedUp_ = isFast ? GameConfigManager::Instance()->RestaurantSpeedUp : 1;
   Customer.Update();

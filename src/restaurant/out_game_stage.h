@@ -155,7 +155,7 @@ class OutGameStage : public SceneSingleton<OutGameStage> {
   FIELDS(customerNoList, speechTimeRange, rayRadius, visibleRange)
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void LogMissingData() const;

@@ -50,7 +50,7 @@ void UIItem_Main_SpeechFood::Draw(Painter& painter) const {
 }
 
 // Draws newer bubbles in front of older bubbles.
-void UIItem_Main_SpeechBubble::Frame(float) {
+void UIItem_Main_SpeechBubble::OnUpdate(float) {
   constexpr int newestOrder = 50, stepsPerSecond = 5;
   order = newestOrder + int(stepsPerSecond * GetNPC().SpeechStartTime()) - int(stepsPerSecond * GetWorld().time.game);
 }

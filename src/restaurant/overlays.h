@@ -45,7 +45,7 @@ class UIItem_Main_SpeechBubble : public NPCOverlay {
   FIELDS_AFTER(Visual, style, maxWidth)
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   mutable std::string text_;

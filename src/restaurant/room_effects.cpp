@@ -44,6 +44,6 @@ void Effect_Money_Tip::ReturnEffect() {
   Effect::ReturnEffect();
 }
 
-void Effect_InteractObject::Frame(float) {
+void Effect_InteractObject::OnUpdate(float) {
   if (ClipPlayer* tool = Owner().Get<ClipPlayer>()) tool->speed = OutGameStage::Instance()->SpeedUp();
 }

@@ -27,5 +27,5 @@ class Effect_Money_Tip : public Effect {
 // The pan or pot on a fire pit.
 class Effect_InteractObject : public Effect {
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 };

@@ -104,8 +104,8 @@ void StaffController::ArriveTarget() {
 }
 
 // Lets an idle cook walk around, and lets a cook with an order look for a free fire pit.
-void StaffController::Frame(float seconds) {
-  NPCController::Frame(seconds);
+void StaffController::OnUpdate(float seconds) {
+  NPCController::OnUpdate(seconds);
   const OutGameInteractController& spots = OutGameStage::Instance()->Interact;
   if (State == Wait) {
     remainingIdleSeconds_ -= seconds;

@@ -29,7 +29,7 @@ class StaffController : public NPCController {
 
  protected:
   std::string SpeechKey(SpeechType type) const override;
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void SetStaffState(StaffState state);

@@ -126,7 +126,7 @@ void InAppManager::Initialize() {
 }
 
 // Delivers new purchases if the player is in the restaurant. Outside the restaurant, the purchases stay pending.
-void InAppManager::Frame(float) {
+void InAppManager::OnUpdate(float) {
   if (!mayHaveNewPurchases_ || deliveryRoutine_.IsRunning()) return;
   mayHaveNewPurchases_ = false;
   if (Session::Current().IsInDiner()) PurchaseEndProcess();

@@ -18,7 +18,7 @@ class InAppManager : public SceneSingleton<InAppManager> {
   static RoutineHandle PurchaseEndProcess();
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   Routine DeliverPurchases();

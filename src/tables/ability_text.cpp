@@ -48,7 +48,7 @@ const std::string& GetTypeLanguage(AttributeType type) {
 
 const std::string& GetDebuffTypeLanguage(DebuffType type) { return TranslateName("Debuff_Name_", Name(type)); }
 
-std::string GetAbilityValueText(float value) { return RemoveTrailingZeros(FormatFixed(value, 3)); }
+std::string GetAbilityValueText(float value) { return RemoveTrailingZeros(FormatWithDecimals(value, 3)); }
 
 std::string GetCharacterAwakeLanguage(UpgradeAbilityType type, float value, std::string_view target01,
                                       std::string_view target02) {

@@ -183,7 +183,7 @@ void TutorialManager::OnBattleStarted(InGameStage& stage) {
   battleSubscriptions_[1] = stage.Events.battleEnded.Listen([this](bool, float) { Clear(); });
 }
 
-void TutorialManager::LateFrame(float) {
+void TutorialManager::OnLateUpdate(float) {
   const Session& session = Session::Current();
   const bool isBattleRunning = session.GameStep == GameStep::InGame && !session.IsLoading &&
                                InGameStage::IsInstance() && !InGameStage::Instance()->IsOver;

@@ -42,7 +42,7 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   void OnBattleStarted(InGameStage& stage);
 
  protected:
-  void LateFrame(float seconds) override;
+  void OnLateUpdate(float seconds) override;
 
  private:
   Routine SequenceOnEnterOutGamePage(bool onStart);

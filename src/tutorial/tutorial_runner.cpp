@@ -72,7 +72,7 @@ void TutorialRunner::SetHighlightedObject(Object* object) {
   SetHidden(false);
 }
 
-// Shows a text of the guide. If `text` is noGuideText, LateFrame hides the guide a little later.
+// Shows a text of the guide. If `text` is noGuideText, OnLateUpdate hides the guide a little later.
 void TutorialRunner::ShowText(GuideText text) {
   const bool hasText = text != noGuideText;
   secondsWithoutText_ = hasText ? whileTextIsShown : 0;
@@ -169,7 +169,7 @@ Routine TutorialRunner::ShowTextUntilTapped(GuideText text, Object* raisedWidget
 
 // ---- hiding, and ending if the highlighted object is missing ----
 
-void TutorialRunner::LateFrame(float) {
+void TutorialRunner::OnLateUpdate(float) {
   constexpr float maxSecondsWithoutText = 0.1f, maxSecondsWithoutHighlight = 1;
   const float seconds = GetWorld().time.realFrameSeconds;
   const bool hasText = secondsWithoutText_ == whileTextIsShown;

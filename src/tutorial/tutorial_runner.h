@@ -59,7 +59,7 @@ class TutorialRunner : public Component {
   void AddCleanup(std::function<void()> cleanup) { cleanups_.push_back(std::move(cleanup)); }
 
  protected:
-  void LateFrame(float seconds) override;
+  void OnLateUpdate(float seconds) override;
 
  private:
   Routine Run(Routine (*runSteps)(TutorialRunner& tutorial));

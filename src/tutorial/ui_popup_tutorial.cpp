@@ -182,7 +182,7 @@ void UIPopup_Tutorial::ShowTypedText() {
   txt_Speech->SetText(missingPart.empty() ? typedPart : typedPart + "<color=#00000000>" + missingPart + "</color>");
 }
 
-void UIPopup_Tutorial::LateFrame(float) {
+void UIPopup_Tutorial::OnLateUpdate(float) {
   if (!isPositionFixed_) MoveGuideToFreePosition();  // the highlighted object may move
   if (!isTyping_) return;
   const auto isTextComplete = [this] { return shownBytes_ >= targetText_.size(); };

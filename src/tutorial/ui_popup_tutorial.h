@@ -22,7 +22,7 @@ class UIPopup_Tutorial : public UIPopup<UIPopup_Tutorial> {
   FIELDS_AFTER(IUIPopup, typingInterval)
 
  protected:
-  void LateFrame(float seconds) override;
+  void OnLateUpdate(float seconds) override;
 
  private:
   void SetTutorial(TutorialType type, int textNo);

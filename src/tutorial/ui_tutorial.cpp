@@ -51,7 +51,7 @@ void UITutorial::FadeOutOverlay() const {
   if (!darkOverlay.IsShown()) return;
   Object& fadingCopy = PlayClipOnCopy(darkOverlay, Owner(), "ui/show#away");
   constexpr int behindAllSiblings = 0;
-  fadingCopy.SetIndex(behindAllSiblings);
+  fadingCopy.SetSiblingIndex(behindAllSiblings);
 }
 
 void UITutorial::SetHidden(bool isHidden) {
@@ -206,7 +206,7 @@ void UITutorial::UpdateOverlayHole() const {
   }
 }
 
-void UITutorial::LateFrame(float) {
+void UITutorial::OnLateUpdate(float) {
   const bool isFormerWidgetRaised = !raisedWidget_ && !raisedCanvases_.empty();
   if (isFormerWidgetRaised) {
     secondsUntilLowered_ -= GetWorld().time.realFrameSeconds;

@@ -32,7 +32,7 @@ class UITutorial : public UIRoot<UITutorial> {
   Rect GetHandAndTargetArea() const;
 
  protected:
-  void LateFrame(float seconds) override;
+  void OnLateUpdate(float seconds) override;
 
  private:
   struct RaisedCanvas {

@@ -94,7 +94,7 @@ TEST_F(ClipTest, EachTriggerSendsAHitAtEachSpeed) {
   struct Shooter : Component {
     float delay = 0;
     int shots = 0;
-    void Frame(float seconds) override {
+    void OnUpdate(float seconds) override {
       if ((delay -= seconds) > 0) return;
       delay = 0.2f;
       ++shots;

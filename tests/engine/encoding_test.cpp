@@ -71,6 +71,6 @@ TEST(Coding, UngzipRestoresTextsAndRejectsDamagedOnes) {
 }
 
 TEST(Coding, RandomBytesAreDifferentEachTime) {
-  EXPECT_EQ(RandomBytes(1000).size(), 1000u);
-  EXPECT_NE(RandomBytes(16), RandomBytes(16));
+  EXPECT_EQ(GenerateRandomBytes(1000).size(), 1000u);
+  EXPECT_NE(GenerateRandomBytes(16), GenerateRandomBytes(16));
 }

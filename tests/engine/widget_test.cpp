@@ -131,7 +131,7 @@ TEST_F(WidgetTest, AChangeUpdatesAllDependentWidgets) {
   page.Find<Label>("text")->SetText("one\ntwo\nthree");
   EXPECT_EQ(Area(page, "panel"), "-200 -90 200 90");
   EXPECT_EQ(Area(page, "b"), "-5 -90 5 -30");
-  page.Find("b")->SetIndex(0);
+  page.Find("b")->SetSiblingIndex(0);
   EXPECT_EQ(Area(page, "b"), "-5 30 5 90");
   page.Find("a")->SetActive(false);
   EXPECT_EQ(Area(page, "panel"), "-200 -30 200 30");
@@ -247,7 +247,7 @@ TEST_F(WidgetTest, PartialLayoutsEqualCompleteLayouts) {
       case 5:
         if (Object& parent = getAny(); box && !parent.IsSameOrDescendantOf(object)) object.SetParent(parent);
         break;
-      case 6: object.SetIndex(random.Int(0, 4)); break;
+      case 6: object.SetSiblingIndex(random.Int(0, 4)); break;
       case 7:
         if (box && random.Int(0, 9) == 0) object.Destroy();
         break;

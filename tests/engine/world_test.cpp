@@ -22,7 +22,7 @@ struct EventRecorder : Component {
   void OnShown() override { AddEvent("shown"); }
   void OnHidden() override { AddEvent("hidden"); }
   void OnDestroyed() override { AddEvent("destroyed"); }
-  void Frame(float) override { AddEvent("frame"); }
+  void OnUpdate(float) override { AddEvent("frame"); }
 };
 COMPONENT(EventRecorder)
 
@@ -87,7 +87,7 @@ TEST_F(WorldTest, ADestroyedObjectIsFreedAtTheEndOfTheFrame) {
 TEST_F(WorldTest, AComponentThatIsAddedDuringAFrameIsUpdatedFromTheNextOn) {
   struct Parent : Component {
     bool hasAddedChild = false;
-    void Frame(float) override {
+    void OnUpdate(float) override {
       if (std::exchange(hasAddedChild, true)) return;
       Owner().AddChild("child").Add<EventRecorder>([](EventRecorder& recorder) { recorder.label = "child"; });
     }
@@ -157,8 +157,8 @@ TEST_F(WorldTest, APauseStopsGameTimeAndFixedSteps) {
   struct Counter : Component {
     int steps = 0, frames = 0;
     float game = 0;
-    void FixedStep(float seconds) override { ++steps, game += seconds; }
-    void Frame(float) override { ++frames; }
+    void OnFixedUpdate(float seconds) override { ++steps, game += seconds; }
+    void OnUpdate(float) override { ++frames; }
   };
   COMPONENT(Counter)
   Counter& counter = world.Root().Add<Counter>();

@@ -73,13 +73,17 @@ namespace fake_screens {
 struct History : std::vector<std::string> {};
 template <class T>
 struct Screen : UIRoot<T> {
-  void OnEnter() override { IUIRoot::OnEnter(), PerWorld<History>().push_back("enter " + std::string(TypeName<T>())); }
-  void OnExit() override { IUIRoot::OnExit(), PerWorld<History>().push_back("exit " + std::string(TypeName<T>())); }
+  void OnEnter() override {
+    IUIRoot::OnEnter(), GetWorldValue<History>().push_back("enter " + std::string(TypeName<T>()));
+  }
+  void OnExit() override {
+    IUIRoot::OnExit(), GetWorldValue<History>().push_back("exit " + std::string(TypeName<T>()));
+  }
 };
 struct UIInGame : Screen<UIInGame> {};
 struct UIOutGame : Screen<UIOutGame> {};
 // Restores the real components of these names, because layouts need them.
-const ComponentType *battle = &DescribeComponent<UIInGame>(), *diner = &DescribeComponent<UIOutGame>();
+const ComponentType *battle = &GetOrCreateComponentType<UIInGame>(), *diner = &GetOrCreateComponentType<UIOutGame>();
 }  // namespace fake_screens
 
 TEST(Screens, PreviousScreenIsExitedBeforeTheNextIsEntered) {
@@ -91,8 +95,9 @@ TEST(Screens, PreviousScreenIsExitedBeforeTheNextIsEntered) {
   UIManager& manager = screens.Add<UIManager>();
   for (const GameStep step : {GameStep::None, GameStep::OutGame, GameStep::OutGame, GameStep::InGame, GameStep::None})
     manager.SetUI(step);
-  EXPECT_THAT(PerWorld<fake_screens::History>(), ElementsAre("enter UIOutGame", "exit UIOutGame", "enter UIOutGame",
-                                                             "exit UIOutGame", "enter UIInGame", "exit UIInGame"));
+  EXPECT_THAT(GetWorldValue<fake_screens::History>(),
+              ElementsAre("enter UIOutGame", "exit UIOutGame", "enter UIOutGame", "exit UIOutGame", "enter UIInGame",
+                          "exit UIInGame"));
   EXPECT_FALSE(battle.IsActive());
   EXPECT_TRUE(UIPopupManager::Instance()->Owner().IsActive());
 }

@@ -70,7 +70,7 @@ void Recording::WriteTo(const std::string& path) {
   std::fseek(file_, 44, SEEK_SET);  // the destructor writes the header, because it contains the length
 }
 
-void Recording::LateFrame(float) {
+void Recording::OnLateUpdate(float) {
   const int frames = int(std::lround((GetWorld().time.real - startTime_) * soundRate) - int64_t(frameCount_));
   std::vector<float> all(size_t(frames) * 2), music(all.size());
   Record(all.data(), music.data(), frames);

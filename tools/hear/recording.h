@@ -49,7 +49,7 @@ class Recording : public Component {
 
  protected:
   void OnCreated() override;
-  void LateFrame(float seconds) override;
+  void OnLateUpdate(float seconds) override;
 
  private:
   struct PlayedSound {

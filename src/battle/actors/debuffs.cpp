@@ -182,7 +182,7 @@ float MonsterBuffController::GetDebuffValue(DebuffType type) const {
   return type == DebuffType::MoveSpeedReduction_Percent ? largest : sum;
 }
 
-void MonsterBuffController::Frame(float seconds) {
+void MonsterBuffController::OnUpdate(float seconds) {
   if (debuffs_.empty()) return;
   bool isStopped = false;
   for (size_t i = 0; enableDebuff_ && i < debuffs_.size();) {

@@ -41,7 +41,7 @@ class MonsterBuffController : public UnitSubController {
   Object* GetDungeonAura() const { return dungeonAura_ ? &dungeonAura_->Owner() : nullptr; }
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   struct DebuffIcon {

@@ -40,7 +40,7 @@ void InGameDropObject::Get(Vec2 portraitPosition) {
   if (sprite_) sprite_->layer = "Effect";  // above all monsters
 }
 
-void InGameDropObject::Frame(float seconds) {
+void InGameDropObject::OnUpdate(float seconds) {
   if (State != DropState::Get) return;
   flightSeconds_ += seconds;
   constexpr float speedFactor = 2;

@@ -29,7 +29,7 @@ class InGameDropObject : public PoolItem {
   void Generate(Vec2 position);
   void SetPicture(std::string_view picture);
   virtual void Arrive();  // called in each frame at the portrait, until the object returns to its pool
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   Sprite* sprite_ = nullptr;

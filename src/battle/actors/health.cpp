@@ -39,7 +39,7 @@ void HPController::ActiveFlashEffect() {
   SetFlash(flashAnimationCurve.GetValue(0));
 }
 
-void HPController::Frame(float seconds) {
+void HPController::OnUpdate(float seconds) {
   if (secondsSinceFlash_ < 0) return;
   secondsSinceFlash_ += seconds;
   constexpr float cooldownEndProgress = 4;  // flashProgress is 1 when the flash ends, and 4 when a new flash can start

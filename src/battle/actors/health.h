@@ -26,7 +26,7 @@ class HPController : public Component {
   virtual void SetFlash(float /*strength*/) {}
   void ActiveFlashEffect();
   bool HasJustFlashed() const { return secondsSinceFlash_ == 0; }
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   float secondsSinceFlash_ = -1;  // below 0: the next hit can start a flash

@@ -253,7 +253,7 @@ static float GetCooldownCarryOver(float cooldown, float scaledSeconds) {
 
 // Starts the attack animation, and casts the skills whose cooldowns have expired. During the animation, SendAttack
 // fires the shots of the normal attack.
-void CharacterAttackController::Frame(float seconds) {
+void CharacterAttackController::OnUpdate(float seconds) {
   // speedFactors[heroStep][skillStep] says how fast a hero uses a skill. For example, a hero of step 3 uses the normal
   // attack (step 1) 6 times as fast as a hero of step 1.
   static constexpr float speedFactorsByHeroStep[4][4] = {{}, {0, 1, 1, 1}, {0, 2, 1, 1}, {0, 6, 2, 1}};

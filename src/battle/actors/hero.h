@@ -98,7 +98,7 @@ class CharacterAttackController : public UnitSubController {
   float GetUpgradeValue(int skillStep, UpgradeAbilityType type) const;
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   using Upgrades = std::map<UpgradeAbilityType, float>;

@@ -114,7 +114,7 @@ void MonsterMoveController::StartPush() {
   SetEnableMove(EnableMove);  // unfreezes body_ for the push
 }
 
-void MonsterMoveController::Frame(float seconds) {
+void MonsterMoveController::OnUpdate(float seconds) {
   if (remainingPushTime_ > 0 && body_) {
     body_->velocity = {0, pushSpeed * remainingPushTime_ / pushTime};
     if ((remainingPushTime_ -= seconds) <= 0) SetEnableMove(EnableMove);  // freezes body_ again if the monster stands
@@ -228,7 +228,7 @@ void MonsterStateController::Die() {
   stage.OnMonsterDied();  // must be last: if the battle ends, the player gets only the drops that exist by now
 }
 
-void MonsterStateController::Frame(float) {
+void MonsterStateController::OnUpdate(float) {
   if (const float y = Owner().Position().y; Owner().Depth() != y) Owner().SetDepth(y);
   if (State != UnitState::Dead || isReturnedToPool_) return;
   if (animator_->GetStateName() != "Dead") animator_->PlayState("Dead");
@@ -282,7 +282,7 @@ void MonsterAttackController::SetActiveAttackState() {
   UpdateAttackIcon();
 }
 
-void MonsterAttackController::Frame(float seconds) {
+void MonsterAttackController::OnUpdate(float seconds) {
   const bool isAtWall = ActiveAttack;
   if (!EnableAttack || !isAtWall) return;
   const MonsterController& monster = MonsterOf(unit_);

@@ -96,7 +96,7 @@ class MonsterMoveController : public UnitSubController {
   FIELDS(pushSpeed, pushTime)
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
   virtual void UpdateMovement();
   Body* body_ = nullptr;
 
@@ -122,7 +122,7 @@ class MonsterStateController : public UnitStateController {
 
  protected:
   void SendNormalAttack() override;
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void SetVisuals(MonsterType type);
@@ -142,7 +142,7 @@ class MonsterAttackController : public UnitAttackController {
   bool IsPlayAttack = false;  // whether the attack's animation is playing
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void UpdateAttackIcon() const;

@@ -338,7 +338,7 @@ float InGameCharacterController::GetCharacterDPS(CharacterType characterType, in
              ? 0
              : found->second.damage / found->second.secondsOnBoard;
 }
-void InGameCharacterController::Frame(float seconds) {
+void InGameCharacterController::OnUpdate(float seconds) {
   for (const InGameSlot* slot : slots_)
     if (const ::CharacterController* hero = slot->CharacterController.Get())
       damageMeters_[{hero->CharacterType, hero->Step}].secondsOnBoard += seconds;

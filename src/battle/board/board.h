@@ -98,7 +98,7 @@ class InGameCharacterController : public InGameStageObject {
   FIELDS(moveRayRadius, moveDistance)
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
   void OnHidden() override;
 
  private:

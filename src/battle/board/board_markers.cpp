@@ -8,7 +8,7 @@
 
 COMPONENT(BoardMarkers)
 
-void BoardMarkers::LateFrame(float) {
+void BoardMarkers::OnLateUpdate(float) {
   const InGameCharacterController& board = *Owner().Get<InGameCharacterController>();
   if (markedDraggedSlot_ != board.GetDraggedSlot() || markedTargetSlot_ != board.GetTargetSlot()) {
     markedDraggedSlot_ = board.GetDraggedSlot(), markedTargetSlot_ = board.GetTargetSlot();

@@ -10,7 +10,7 @@ class InGameSlot;
 
 class BoardMarkers : public Component {
  protected:
-  void LateFrame(float seconds) override;
+  void OnLateUpdate(float seconds) override;
 
  private:
   void UpdateMarkers();

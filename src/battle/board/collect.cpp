@@ -33,7 +33,7 @@ void InGameCollectController::CollectAllItems() {
   Stage().Spawner->CollectBox();
 }
 
-void InGameCollectController::Frame(float seconds) {
+void InGameCollectController::OnUpdate(float seconds) {
   if (!EnableLevelUp || !AutoCollect) return;
   secondsSinceCollect_ += seconds;
   if (secondsSinceCollect_ < autoCollectTime) return;

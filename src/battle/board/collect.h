@@ -17,7 +17,7 @@ class InGameCollectController : public InGameStageObject {
   FIELDS(autoCollectTime)
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void CollectAllItems();

@@ -118,7 +118,7 @@ void InGameExpController::DelayChoicesAndBoxes(float seconds) {
   if (!Stage().IsResourceDungeon()) choiceDelay_ = std::max(choiceDelay_, seconds);
 }
 
-void InGameExpController::Frame(float seconds) {
+void InGameExpController::OnUpdate(float seconds) {
   choiceDelay_ -= seconds;
   CheckLevelUp();  // opens a choice that was delayed
 }

@@ -50,7 +50,7 @@ class InGameExpController : public InGameStageObject {
   FIELDS(startLv, startGenerateExpRect, choiceInterval)
 
  private:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
   bool IsBattleAboutToEnd() const;
   void CollectOutGameExp(float battleSeconds);
   void GrantReward(const LevelUpDataInfo& reward);

@@ -42,8 +42,8 @@ void MonsterMoveController_Astar::StartWalking() {
   MonsterOf(unit_).State->SetState(UnitState::Move);
 }
 
-void MonsterMoveController_Astar::Frame(float seconds) {
-  MonsterMoveController::Frame(seconds);
+void MonsterMoveController_Astar::OnUpdate(float seconds) {
+  MonsterMoveController::OnUpdate(seconds);
   const MonsterController& monster = MonsterOf(unit_);
   if (InGameStage::Instance()->IsOver || monster.Buff->IsStopMove()) return;
   if (monster.State->State != UnitState::Idle) return;

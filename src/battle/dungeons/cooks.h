@@ -18,7 +18,7 @@ class MonsterMoveController_Astar : public MonsterMoveController {
   FIELDS_AFTER(MonsterMoveController, waitTimeRange)
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
   void UpdateMovement() override;
 
  private:

@@ -72,6 +72,6 @@ void MonsterGauge::Show(float healthRatio) {
   Owner().SetActive(healthRatio > 0);
 }
 
-void MonsterGauge::Frame(float seconds) {
+void MonsterGauge::OnUpdate(float seconds) {
   if ((remainingTime_ -= seconds) < 0) Owner().SetActive(false);
 }

@@ -43,7 +43,7 @@ class MonsterGauge : public Component {
   FIELDS(bar, showTime)
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   float remainingTime_ = 0;  // seconds

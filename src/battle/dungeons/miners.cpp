@@ -47,8 +47,8 @@ void MonsterStateController_GoblinMineWorker::SendNormalAttack() {
   if (stone && damage > 0) stone->HP->TakeDamage({}, damage);
 }
 
-void MonsterStateController_GoblinMineWorker::Frame(float seconds) {
-  MonsterStateController::Frame(seconds);
+void MonsterStateController_GoblinMineWorker::OnUpdate(float seconds) {
+  MonsterStateController::OnUpdate(seconds);
   const bool isAttacking = animator_->GetStateName() == "Attack";
   if (pendingAttacks_ > 0 && !isAttacking) SetAttackMotion();
 }

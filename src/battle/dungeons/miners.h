@@ -24,7 +24,7 @@ class MonsterStateController_GoblinMineWorker : public MonsterStateController {
 
  protected:
   void SendNormalAttack() override;  // does the damage of all pending attacks at once
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   int pendingAttacks_ = 0;

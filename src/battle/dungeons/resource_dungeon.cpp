@@ -74,7 +74,7 @@ void InGameStage_Dungeon::GrantRewardsSoFar() {
 }
 
 // Grants new rewards every second, so that the player keeps them if he closes the game during the battle.
-void InGameStage_Dungeon::Frame(float) {
+void InGameStage_Dungeon::OnUpdate(float) {
   const int currentSecond = int(Time->CurrentTime);
   if (IsOver || currentSecond == lastGrantSecond_) return;
   lastGrantSecond_ = currentSecond;

@@ -28,7 +28,7 @@ class InGameStage_Dungeon : public InGameStage {
   void OnEnd(bool isClear) override;
   void SaveResult(bool isClear) override;
   void SaveProgress() override;
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void GrantRewardsSoFar();

@@ -170,7 +170,7 @@ void SkillFunction_OnHit_Repeat::Clear() {
   SkillFunction_OnHit::Clear();
 }
 
-void SkillFunction_OnHit_Repeat::Frame(float seconds) {
+void SkillFunction_OnHit_Repeat::OnUpdate(float seconds) {
   if (!isActive_ || !hasPhysicsRun_ || !IsPlaying() || interval_ <= 0) return;
   timeToNextHit_ -= seconds;
   while (timeToNextHit_ <= 0 && isActive_ && IsPlaying()) {

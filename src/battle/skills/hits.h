@@ -58,8 +58,8 @@ class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
   void RemoveHitList(MonsterController& monster) override;
 
  protected:
-  void FixedStep(float) override { hasPhysicsRun_ = true; }
-  void Frame(float seconds) override;
+  void OnFixedUpdate(float) override { hasPhysicsRun_ = true; }
+  void OnUpdate(float seconds) override;
   void OnHitDebuff(MonsterController& monster, int periodCount, float value) override;
 
  private:
@@ -73,6 +73,6 @@ class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
   float timeToNextHit_ = 0, interval_ = 0;  // seconds
   int remainingHits_ = 0;
   bool isActive_ = false, isEndless_ = false;
-  // Whether FixedStep has run since Execute. Before that, monstersInside_ is still empty.
+  // Whether OnFixedUpdate has run since Execute. Before that, monstersInside_ is still empty.
   bool hasPhysicsRun_ = false;
 };

@@ -86,7 +86,7 @@ void SkillFunction_Line::StretchPiece(Object& pieceObject, float startDistance, 
   pieceObject.SetScale({lengthScale, stretches ? piece->Scale().y : thicknessScale});
 }
 
-void SkillFunction_Line_Between::FixedStep(float seconds) {
+void SkillFunction_Line_Between::OnFixedUpdate(float seconds) {
   if (!left || !right) return;
   const Vec2 begin = left->WorldPosition(), end = right->WorldPosition();
   const Vec2 center = (begin + end) / 2,
@@ -161,7 +161,7 @@ void SkillFunction_Line_Grow::GetLine() {
   AddPathPoint(end + endDirection * std::max(0.f, distanceOffScreen));
 }
 
-void SkillFunction_Line_Grow::FixedStep(float seconds) {
+void SkillFunction_Line_Grow::OnFixedUpdate(float seconds) {
   if (phase_ == Phase::None) return;
   remainingPhaseSeconds_ -= seconds;
   if (phase_ == Phase::Disappearing)

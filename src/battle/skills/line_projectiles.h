@@ -46,7 +46,7 @@ class SkillFunction_Line_Between : public SkillFunction_Line {
   FIELDS_AFTER(SkillFunction_Line, left, right)
 
  protected:
-  void FixedStep(float seconds) override;
+  void OnFixedUpdate(float seconds) override;
 };
 
 // A line that grows, stays for a while, and disappears again. While the line disappears, its root moves to its tip.
@@ -75,7 +75,7 @@ class SkillFunction_Line_Grow : public SkillFunction_Line {
   void SetDirection(Vec2 direction) override;
 
  protected:
-  void FixedStep(float seconds) override;
+  void OnFixedUpdate(float seconds) override;
 
  private:
   enum class Phase { None, Growing, Staying, Disappearing };

@@ -102,7 +102,7 @@ void SkillFunction_Move::SetTarget(MonsterController& monster) {
 }
 
 // Also moves projectiles that have ended, because they may still be fading out.
-void SkillFunction_Move::FixedStep(float seconds) {
+void SkillFunction_Move::OnFixedUpdate(float seconds) {
   if (isActive_) Advance(seconds);
 }
 
@@ -329,7 +329,7 @@ void SkillFunction_Pick::Execute() {
   if (scalesWithTarget) Owner().SetScale(target_ ? std::clamp(target_->EffectScale(), 1.f, 1.5f) : 1);
 }
 
-void SkillFunction_Pick::Frame(float) {
+void SkillFunction_Pick::OnUpdate(float) {
   if (!followsTarget || !target_) return;
   if (target_->IsAlive())
     Owner().SetWorldPosition(target_->GetCenter());

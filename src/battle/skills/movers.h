@@ -42,7 +42,7 @@ class SkillFunction_Move : public SkillFunction {
   virtual void SetTarget(MonsterController& monster);
 
  protected:
-  void FixedStep(float seconds) override;
+  void OnFixedUpdate(float seconds) override;
   virtual void Advance(float seconds);
   void MoveTo(Vec2 position, float stepSeconds);  // moves and turns the object; called in each fixed step
   void StopAndReportArrived();
@@ -198,7 +198,7 @@ class SkillFunction_Pick : public SkillFunction {
   void Execute() override;
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   Handle<MonsterController> target_;

@@ -75,7 +75,7 @@ void SkillController::Fail(std::string_view reason) {
   if (InGameSkillManager::Instance()->TryRememberError(error)) LogWarning("{}", error);
 }
 
-void SkillController::Frame(float seconds) {
+void SkillController::OnUpdate(float seconds) {
   if (TargetUnit && !TargetUnit->IsAlive()) TargetUnit = nullptr;  // the pool can use this object for another monster
   secondsSinceCast_ += seconds;
   if (!maxCasts && secondsSinceCast_ > maxCastSeconds) Fail("doesn't end in time");

@@ -75,7 +75,7 @@ class SkillController : public PoolItem {
   FIELDS(origin, reviseMoving, reviseStanding, Matrix, maxCastSeconds, fromMuzzle, maxCasts)
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   friend class InGameSkillManager;

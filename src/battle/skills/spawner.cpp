@@ -154,7 +154,7 @@ void SkillFunction_CopyExecute::LaunchGroup() {
   }
 }
 
-void SkillFunction_CopyExecute::Frame(float seconds) {
+void SkillFunction_CopyExecute::OnUpdate(float seconds) {
   if (!isLaunching_ || !IsPlaying() || launchedCount_ >= int(projectiles_.size())) return;
   for (timeToNextGroup_ -= seconds; timeToNextGroup_ < 0 && launchedCount_ < int(projectiles_.size());) LaunchGroup();
 }

@@ -64,7 +64,7 @@ class SkillFunction_CopyExecute : public SkillFunction {
   bool IsVisible() const;  // returns whether any projectile has ended, but is still visible
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void SetProjectileCount(int newCount);

@@ -77,7 +77,7 @@ void SkillFunction_Copy_Buff::Execute() {
   }
 }
 
-void SkillFunction_Copy_Buff::Frame(float seconds) {
+void SkillFunction_Copy_Buff::OnUpdate(float seconds) {
   if (remainingTime_ < 0 || !IsPlaying()) return;
   remainingTime_ -= seconds;
   if (remainingTime_ >= 0) return;

@@ -35,7 +35,7 @@ class SkillFunction_Copy_Buff : public SkillFunction_Copy {
   void Clear() override;
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   struct BuffedHero {

@@ -45,15 +45,15 @@ void StageShake::OnShown() {
   SetEnabled(true);
 }
 
-void StageShake::Frame(float seconds) {
+void StageShake::OnUpdate(float seconds) {
   if ((remainingDelay_ -= seconds) > 0) return;
   SetEnabled(false);
   if (InGameStage* stage = InGameStage::Instance()) stage->Camera->Shake(amount, time);
 }
 
-void InGameColliderController::Initialize() { Frame(0); }
+void InGameColliderController::Initialize() { OnUpdate(0); }
 
-void InGameColliderController::Frame(float) {
+void InGameColliderController::OnUpdate(float) {
   const Rect visibleArea = Stage().Camera->stageCamera->VisibleArea();
   if (visibleArea == previousVisibleArea_) return;
   previousVisibleArea_ = visibleArea;
@@ -68,7 +68,7 @@ void InGameColliderController::Frame(float) {
 
 void AtScreenEdge::OnCreated() { templateX_ = Owner().Position().x; }
 
-void AtScreenEdge::Frame(float) {
+void AtScreenEdge::OnUpdate(float) {
   const InGameStage* stage = InGameStage::Instance();
   if (!stage || !stage->Camera) return;
   const ::Camera& camera = *stage->Camera->stageCamera;
@@ -84,7 +84,7 @@ void SmallOverBoard::OnShown() {
 }
 
 // Updates the scale until the projectile has its full size, and then disables this component.
-void SmallOverBoard::Frame(float) {
+void SmallOverBoard::OnUpdate(float) {
   UpdateScale();
   const bool isStillSmall = Owner().Scale().x < 1;
   SetEnabled(isStillSmall);

@@ -36,7 +36,7 @@ class StageShake : public Component {
 
  protected:
   void OnShown() override;
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   float remainingDelay_ = 0;
@@ -49,7 +49,7 @@ class InGameColliderController : public InGameStageObject {
   void Initialize() override;
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   Rect previousVisibleArea_;
@@ -59,8 +59,8 @@ class InGameColliderController : public InGameStageObject {
 class AtScreenEdge : public Component {
  protected:
   void OnCreated() override;
-  void OnShown() override { Frame(0); }
-  void Frame(float seconds) override;
+  void OnShown() override { OnUpdate(0); }
+  void OnUpdate(float seconds) override;
 
  private:
   float templateX_ = 0;  // the x coordinate in the template
@@ -73,8 +73,8 @@ class FixedFieldPosition : public Component {
   FIELDS(position)
 
  protected:
-  void OnShown() override { Frame(0); }
-  void Frame(float) override { Owner().SetWorldPosition(position); }
+  void OnShown() override { OnUpdate(0); }
+  void OnUpdate(float) override { Owner().SetWorldPosition(position); }
 };
 
 // Makes the sprites of a projectile smaller over the board, so that they don't hide the heroes.
@@ -86,7 +86,7 @@ class SmallOverBoard : public Component {
 
  protected:
   void OnShown() override;
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void UpdateScale();

@@ -123,7 +123,7 @@ void InGameTimeController::SetBossEffect(bool active) {
 
 // ---- seconds ----
 
-void InGameTimeController::Frame(float seconds) {
+void InGameTimeController::OnUpdate(float seconds) {
   if (IsPaused) return;
   constexpr bool inactive = false;
   if (BerserkTime > 0) {

@@ -34,7 +34,7 @@ class InGameTimeController : public InGameStageObject {
   FIELDS(bossDieTimeScaleAnimationTime, bossDieTimeScaleAnimationCurve)
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void UpdateMute();

@@ -42,7 +42,7 @@ bool InGameMonsterDetectController::IsHiddenBehindClock(const MonsterController&
   return monster.IsBoss && !Stage().IsResourceDungeon() && monster.GetCenter().y > areaTop;
 }
 
-void InGameMonsterDetectController::Frame(float) {
+void InGameMonsterDetectController::OnUpdate(float) {
   std::erase_if(hiddenBosses_, [this](MonsterController* boss) {
     if (IsHiddenBehindClock(*boss)) return false;
     reachableMonsters_.push_back(boss);

@@ -27,7 +27,7 @@ class InGameMonsterDetectController : public InGameStageObject {
   MonsterController* GetRandomTargetMonster(float minArrivalRank, float maxArrivalRank);
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   bool IsHiddenBehindClock(const MonsterController& monster) const;  // can be true only for bosses

@@ -81,8 +81,8 @@ void HPController_Wall::OnChangeSkill(PassiveSkillType skill, int) {
   if (skill == PassiveSkillType::Passive_HPRecovery) AddHP(MaxHP * percent / 100);
 }
 
-void HPController_Wall::Frame(float seconds) {
-  HPController::Frame(seconds);
+void HPController_Wall::OnUpdate(float seconds) {
+  HPController::OnUpdate(seconds);
   const float percentPerSecond = skillRecoveryPercent_ + relicRecoveryPercent_;
   InGameStage& stage = *InGameStage::Instance();
   if (stage.State != InGameState::Play || !ActiveState || CurHP >= MaxHP || percentPerSecond <= 0) return;

@@ -24,7 +24,7 @@ class HPController_Wall : public HPController {
  protected:
   void OnDamage(float damage) override;
   void SetFlash(float strength) override;
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void UpdateHealthDisplay();

@@ -129,7 +129,7 @@ void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
   Stage().Events.rushHourStarted.Emit();
 }
 
-void InGameMonsterSpawnController::Frame(float seconds) {
+void InGameMonsterSpawnController::OnUpdate(float seconds) {
   if (!EnableSpawn || !Stage().Time->TimeFlow_Skill) return;
   for (size_t i = 0; i < spawnGroups_.size(); ++i) {
     spawnGroups_[i].secondsToNextSpawn -= seconds;

@@ -59,7 +59,7 @@ class InGameMonsterSpawnController : public InGameStageObject {
   FIELDS(spawnPosition, spawnRange, startDistance)
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
   // Adds a monster to the battle. Hides the monster if the field is full.
   void AddMonster(MonsterController& monster);
 

@@ -115,18 +115,18 @@ constexpr std::string_view missingComma = "a comma is missing at the end, or a b
 
 // Returns the end of the last value before `limit`. If a comma is missing after this value, the parser inserts the
 // comma at the returned position.
-size_t FindEndOfLastValue(std::string_view text, size_t limit) {
+size_t FindEndOfLastValue(std::string_view text, size_t searchEnd) {
   size_t endOfValue = 0;
-  for (size_t position = 0; position < limit;) {
+  for (size_t position = 0; position < searchEnd;) {
     const bool isLineComment = text.substr(position, 2) == "//";
     const bool isBlockComment = text.substr(position, 2) == "/*";
     const bool isQuotedText = text[position] == '"';
     if (isLineComment) {
       position = text.find('\n', position);
     } else if (isBlockComment) {
-      position = std::min(text.find("*/", position + 2), limit) + 2;
+      position = std::min(text.find("*/", position + 2), searchEnd) + 2;
     } else if (isQuotedText) {
-      for (++position; position < limit && text[position] != '"'; ++position)
+      for (++position; position < searchEnd && text[position] != '"'; ++position)
         if (text[position] == '\\') ++position;
       endOfValue = ++position;
     } else {
@@ -135,7 +135,7 @@ size_t FindEndOfLastValue(std::string_view text, size_t limit) {
       if (!isSpace) endOfValue = position;
     }
   }
-  return std::min(endOfValue, limit);
+  return std::min(endOfValue, searchEnd);
 }
 
 // Whether a closing quotation mark is missing in the line.
@@ -181,7 +181,7 @@ std::string_view ExplainSyntaxError(rapidjson::ParseErrorCode error, std::string
 }
 
 // Returns a hint for the author if a quotation mark caused the syntax error, otherwise "".
-std::string_view ExplainQuoteError(std::string_view text, size_t errorPosition, bool isCommaExpected) {
+std::string_view GetQuoteErrorHint(std::string_view text, size_t errorPosition, bool isCommaExpected) {
   const size_t lineStart = errorPosition == 0 ? 0 : text.rfind('\n', errorPosition - 1) + 1;
   const size_t lineEnd = text.find('\n', errorPosition);
   if (IsClosingQuoteMissing(text.substr(lineStart, lineEnd - lineStart))) return missingQuote;
@@ -216,7 +216,7 @@ bool DataFile::Read(std::string text, ParseError& error) {
   return false;
 }
 
-bool DataFile::HasInvalidUtf8(ParseError& error) const {
+bool DataFile::FindInvalidUtf8(ParseError& error) const {
   for (const DataNode& node : nodes_)
     for (const std::string_view text : {node.key, node.text})
       for (size_t begin = 0, end = 0; begin < text.size(); begin = end) {
@@ -238,12 +238,12 @@ std::unique_ptr<DataFile> DataFile::Parse(std::string text, std::string name, Da
   for (int previousErrors = 0; previousErrors < maxErrors; ++previousErrors) {
     ParseError error;
     const bool isRead = file->Read(text, error);
-    if (style == DataStyle::Save || (isRead && !file->HasInvalidUtf8(error))) break;
+    if (style == DataStyle::Save || (isRead && !file->FindInvalidUtf8(error))) break;
     const size_t at = std::min(error.position, text.size());
     const auto lineOf = [&](size_t position) {
       return 1 + std::count(text.begin(), text.begin() + long(position), '\n');
     };
-    const std::string_view quoteError = ExplainQuoteError(text, at, error.message == missingComma);
+    const std::string_view quoteError = GetQuoteErrorHint(text, at, error.message == missingComma);
     if (!quoteError.empty()) error.message = quoteError;
     const bool isCommaMissing = error.message == missingComma;
     const size_t end = text.find_last_not_of(" \n\r\t") + 1;
@@ -294,7 +294,7 @@ bool ParseNumber(std::string_view digits, T& value) {
   return error == std::errc() && end == digits.data() + digits.size();
 }
 
-bool StoreInt(void* target, const DataType& type, int64_t number) {
+bool StoreIntIfInRange(void* target, const DataType& type, int64_t number) {
   const int bits = int(type.size) * 8;
   if (bits < 64) {
     const int64_t max = type.isSigned ? (int64_t(1) << (bits - 1)) - 1 : (int64_t(1) << bits) - 1;
@@ -314,23 +314,24 @@ int64_t LoadInt(const void* value, const DataType& type) {
 
 bool ReadInt(void* target, const DataType& type, std::string_view numberText) {
   int64_t number = 0;
-  if (ParseNumber(numberText, number)) return StoreInt(target, type, number);
+  if (ParseNumber(numberText, number)) return StoreIntIfInRange(target, type, number);
   // Also accepts 3.0 and 1e3, because their values are whole numbers.
   constexpr double maxExactInteger = 9e15;  // a double can store all whole numbers up to 9e15
   double realNumber = 0;
   if (!ParseNumber(numberText, realNumber) || realNumber != std::floor(realNumber) ||
       std::abs(realNumber) > maxExactInteger)
     return false;
-  return StoreInt(target, type, int64_t(realNumber));
+  return StoreIntIfInRange(target, type, int64_t(realNumber));
 }
 
 bool ReadEnum(void* target, const DataType& type, std::string_view nameOrNumber, DataStyle style) {
-  if (const int64_t* number = type.names->FindValue(nameOrNumber)) return StoreInt(target, type, *number);
+  if (const int64_t* number = type.names->FindValue(nameOrNumber)) return StoreIntIfInRange(target, type, *number);
   const int64_t previousNumber = LoadInt(target, type);
   if (!ReadInt(target, type, nameOrNumber)) return false;
   const bool hasName = !type.names->FindName(LoadInt(target, type)).empty();
-  if (hasName || style == DataStyle::Save) return true;
-  StoreInt(target, type, previousNumber);
+  const bool allowsUnknownNumbers = style == DataStyle::Save;
+  if (hasName || allowsUnknownNumbers) return true;
+  StoreIntIfInRange(target, type, previousNumber);
   return false;
 }
 
@@ -391,25 +392,26 @@ bool ReadMap(void* map, const DataType& type, const DataNode& node, DataStyle st
 bool ReadList(void* list, const DataType& type, const DataNode& node, DataStyle style) {
   if (!node.IsList()) return false;
   if (type.clear) type.clear(list);
-  size_t index = 0;
+  size_t elementIndex = 0;
   for (const DataNode& elementNode : node) {
     void* element = nullptr;
     if (type.append)
       element = type.append(list);
-    else if (index < type.count(list))
-      element = type.at(list, index);
-    ++index;
+    else if (elementIndex < type.count(list))
+      element = type.at(list, elementIndex);
+    ++elementIndex;
     if (!element) return elementNode.ReportError("there are more entries than this list can have"), false;
     const bool isValid = ReadData(element, type.element(), elementNode, style);
     if (isValid) continue;
-    if (style == DataStyle::Save) return false;
+    const bool mustAllElementsBeValid = style == DataStyle::Save;
+    if (mustAllElementsBeValid) return false;
     if (type.removeLast) type.removeLast(list);
   }
   return true;
 }
 
 // Returns whether all numbers in the node are within `range`. If not, reports the first wrong number.
-bool CheckRange(const DataRange& range, const DataNode& node) {
+bool ValidateNumbersInRange(const DataRange& range, const DataNode& node) {
   double number = 0;
   const bool isNumber = node.kind == DataNode::Kind::Number && ParseNumber(node.text, number);
   const bool isOutOfRange = isNumber && (number < range.min || number > range.max);
@@ -419,7 +421,7 @@ bool CheckRange(const DataRange& range, const DataNode& node) {
     return false;
   }
   for (const DataNode& childNode : node)
-    if (!CheckRange(range, childNode)) return false;
+    if (!ValidateNumbersInRange(range, childNode)) return false;
   return true;
 }
 
@@ -443,7 +445,7 @@ bool ReadRecord(void* record, const DataType& type, const DataNode& node, DataSt
     }
     expectedIndex = at + 1;
     if (const DataRange* range = style == DataStyle::Asset ? FindRange(type, fields[at].name) : nullptr;
-        range && !CheckRange(*range, member))
+        range && !ValidateNumbersInRange(*range, member))
       continue;
     isValid &= ReadData(static_cast<char*>(record) + fields[at].offset, fields[at].type(), member, style);
   }
@@ -576,7 +578,7 @@ void DataWriter::Text(std::string_view text) {
 
 namespace {
 template <class T>
-std::string NumberToText(T value) {
+std::string FloatToJson(T value) {
   // JSON can't contain NaN or infinity. Writes NaN as 0, and infinity as the largest possible number.
   if (!std::isfinite(value)) value = std::isnan(value) ? T(0) : std::copysign(std::numeric_limits<T>::max(), value);
   char buffer[64];
@@ -586,8 +588,8 @@ std::string NumberToText(T value) {
 }
 }  // namespace
 
-void DataWriter::Float(float value) { RawJson(NumberToText(value)); }
-void DataWriter::Double(double value) { RawJson(NumberToText(value)); }
+void DataWriter::Float(float value) { RawJson(FloatToJson(value)); }
+void DataWriter::Double(double value) { RawJson(FloatToJson(value)); }
 
 void WriteData(const void* value, const DataType& type, DataWriter& writer) {
   switch (type.kind) {

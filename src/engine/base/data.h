@@ -81,7 +81,7 @@ class DataFile {
     int openBracketLine = 0;      // the line of the innermost open bracket
   };
   bool Read(std::string text, ParseError& error);
-  bool HasInvalidUtf8(ParseError& error) const;
+  bool FindInvalidUtf8(ParseError& error) const;
   std::string name_, text_;
   std::deque<DataNode> nodes_;
   const DataNode* root_ = nullptr;

@@ -71,11 +71,12 @@ std::optional<std::string> Ungzip(std::string_view packed, size_t maxUnpackedSiz
   inflateInit2(&stream, gzipWindowBits);
   stream.next_in = ToZlibBytes(packed.data());
   stream.avail_in = uInt(packed.size());
+  constexpr size_t minAddedSize = 4096, maxAddedSize = 1 << 20;
   std::string unpacked;
   int status = Z_OK;
   while (status == Z_OK && unpacked.size() <= maxUnpackedSize) {
     const size_t previousSize = unpacked.size();
-    const size_t addedSize = std::clamp<size_t>(packed.size() * 4, 4096, 1 << 20);
+    const size_t addedSize = std::clamp<size_t>(packed.size() * 4, minAddedSize, maxAddedSize);
     unpacked.resize(previousSize + addedSize);
     stream.next_out = ToZlibBytes(unpacked.data() + previousSize);
     stream.avail_out = uInt(unpacked.size() - previousSize);
@@ -112,14 +113,15 @@ char32_t NextCodePoint(std::string_view text, size_t& position) {
 }
 
 uint16_t Crc16(std::string_view bytes) {
+  static constexpr uint16_t reversedPolynomial = 0xA001;
   static constexpr std::array<uint16_t, 256> crcByByte = [] {
-    std::array<uint16_t, 256> crcByByte{};
+    std::array<uint16_t, 256> crcs{};
     for (int i = 0; i < 256; ++i) {
-      uint16_t value = uint16_t(i);
-      for (int bit = 0; bit < 8; ++bit) value = uint16_t(value >> 1 ^ (value & 1 ? 0xA001 : 0));
-      crcByByte[i] = value;
+      uint16_t crcOfByte = uint16_t(i);
+      for (int bit = 0; bit < 8; ++bit) crcOfByte = uint16_t(crcOfByte >> 1 ^ (crcOfByte & 1 ? reversedPolynomial : 0));
+      crcs[i] = crcOfByte;
     }
-    return crcByByte;
+    return crcs;
   }();
   uint16_t crc = 0xFFFF;
   for (const char byte : bytes) crc = uint16_t(crcByByte[(crc ^ uint8_t(byte)) & 0xFF] ^ crc >> 8);

@@ -9,14 +9,14 @@ uint64_t Random::Next() {
   return number ^ (number >> 31);
 }
 
-int64_t Random::Int64(int64_t from, int64_t to) {
-  if (from >= to) return from;
-  const uint64_t numberCount = uint64_t(to) - uint64_t(from);
+int64_t Random::Int64(int64_t from, int64_t end) {
+  if (from >= end) return from;
+  const uint64_t numberCount = uint64_t(end) - uint64_t(from);
   const auto offset = uint64_t((unsigned __int128)(Next()) * numberCount >> 64);  // from 0 to numberCount - 1
   return int64_t(uint64_t(from) + offset);
 }
 
-int Random::Int(int from, int to) { return int(Int64(from, to)); }
+int Random::Int(int from, int end) { return int(Int64(from, end)); }
 
 float Random::Float(float from, float to) {
   constexpr uint32_t steps = (1u << 24);

@@ -10,9 +10,9 @@ class Random {
   explicit Random(uint64_t seed = 1) { Seed(seed); }
   void Seed(uint64_t seed) { state_ = seed; }
 
-  uint64_t Next();            // any 64-bit number
-  int Int(int from, int to);  // at least `from` and less than `to`; returns `from` if to <= from
-  int64_t Int64(int64_t from, int64_t to);
+  uint64_t Next();             // any 64-bit number
+  int Int(int from, int end);  // at least `from` and less than `end`; returns `from` if end <= from
+  int64_t Int64(int64_t from, int64_t end);
   float Float(float from = 0, float to = 1);  // both limits are possible results
   bool Chance(float probability) { return probability > 0 && Float() <= probability; }
   Vec2 GetPointInCircle(float radius = 1);  // a random point, evenly distributed over the circle's area

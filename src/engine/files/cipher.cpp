@@ -51,12 +51,12 @@ std::string GetSha256Hex(std::string_view bytes) {
   return hexDigits;
 }
 
-std::string RandomBytes(size_t count) {
+std::string GenerateRandomBytes(size_t count) {
   std::string bytes(count, 0);
-  for (size_t receivedTotal = 0; receivedTotal < count;) {
-    const ssize_t received = getrandom(bytes.data() + receivedTotal, count - receivedTotal, 0);
-    if (received > 0) {
-      receivedTotal += received;
+  for (size_t totalReceivedCount = 0; totalReceivedCount < count;) {
+    const ssize_t receivedCount = getrandom(bytes.data() + totalReceivedCount, count - totalReceivedCount, 0);
+    if (receivedCount > 0) {
+      totalReceivedCount += receivedCount;
     } else if (errno != EINTR) {
       // Ends the program, because an attacker could guess encryption keys that aren't random.
       LogError("The operating system returned no random bytes");

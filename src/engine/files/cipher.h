@@ -13,4 +13,4 @@ std::optional<std::string> DecryptAes(std::string_view bytes, std::string_view k
 std::string GetSha256Hex(std::string_view bytes);  // as 64 lowercase hexadecimal digits
 
 // Returns secure random bytes for encryption keys. For random numbers in the game, use random.h.
-std::string RandomBytes(size_t count);
+std::string GenerateRandomBytes(size_t count);

@@ -22,7 +22,7 @@ namespace files = std::filesystem;
 namespace {
 constexpr const char* appName = "hearth-and-horde";
 
-std::string& TemporaryRoot() {  // the path is "" if no TemporaryFolders exists
+std::string& RootOfTemporaryFolders() {  // the path is "" if no TemporaryFolders exists
   static std::string root;
   return root;
 }
@@ -41,7 +41,7 @@ class FileDescriptor {
   int descriptor_;
 };
 
-std::string LastErrorText() { return std::strerror(errno); }
+ErrorText GetLastErrorText() { return std::strerror(errno); }
 
 // Logs each error only once. Can be called on any thread.
 void LogErrorOnce(const std::string& error) {
@@ -54,8 +54,8 @@ void LogErrorOnce(const std::string& error) {
   LogError("{}", error);
 }
 
-std::string FindFolder(const char* environmentVariable, const char* folderInHome, const char* folderInTemporaryRoot) {
-  if (!TemporaryRoot().empty()) return TemporaryRoot() + folderInTemporaryRoot;
+std::string GetAppFolder(const char* environmentVariable, const char* folderInHome, const char* folderInTemporaryRoot) {
+  if (!RootOfTemporaryFolders().empty()) return RootOfTemporaryFolders() + folderInTemporaryRoot;
   std::string parentFolder;
   const char* customFolder = std::getenv(environmentVariable);
   const bool isAbsolutePath = customFolder && *customFolder == '/';
@@ -69,45 +69,45 @@ std::string FindFolder(const char* environmentVariable, const char* folderInHome
   return parentFolder + '/' + appName;
 }
 
-std::string PathIn(const std::string& folder, std::string_view file) {
-  return file.empty() ? folder : folder + '/' + std::string(file);
+std::string JoinPath(const std::string& folder, std::string_view fileName) {
+  return fileName.empty() ? folder : folder + '/' + std::string(fileName);
 }
 }  // namespace
 
-std::string GetDataPath(std::string_view file) {
-  const std::string folder = FindFolder("XDG_DATA_HOME", "/.local/share", "/data");
+std::string GetDataPath(std::string_view fileName) {
+  const std::string folder = GetAppFolder("XDG_DATA_HOME", "/.local/share", "/data");
   MakeFolder(folder);  // logs no error, because Store::Open logs it
-  return PathIn(folder, file);
+  return JoinPath(folder, fileName);
 }
 
-std::string GetCachePath(std::string_view file) {
-  const std::string folder = FindFolder("XDG_CACHE_HOME", "/.cache", "/cache");
+std::string GetCachePath(std::string_view fileName) {
+  const std::string folder = GetAppFolder("XDG_CACHE_HOME", "/.cache", "/cache");
   if (const std::string error = MakeFolder(folder); !error.empty()) LogErrorOnce(folder + ": " + error);
-  return PathIn(folder, file);
+  return JoinPath(folder, fileName);
 }
 
-TemporaryFolders::TemporaryFolders() : previousRoot_(TemporaryRoot()) {
+TemporaryFolders::TemporaryFolders() : previousRoot_(RootOfTemporaryFolders()) {
   root_ = (files::temp_directory_path() / (std::string(appName) + "-XXXXXX")).string();
-  if (!mkdtemp(root_.data())) LogError("{}: {}", root_, LastErrorText());
-  TemporaryRoot() = root_;
+  if (!mkdtemp(root_.data())) LogError("{}: {}", root_, GetLastErrorText());
+  RootOfTemporaryFolders() = root_;
 }
 
 TemporaryFolders::~TemporaryFolders() {
-  TemporaryRoot() = previousRoot_;
+  RootOfTemporaryFolders() = previousRoot_;
   std::error_code error;
   files::remove_all(root_, error);
 }
 
-std::string MakeFolder(const std::string& path) {
+ErrorText MakeFolder(const std::string& path) {
   if (mkdir(path.c_str(), S_IRWXU) == 0) return "";
   if (errno == ENOENT) {
     const std::string parentFolder = files::path(path).parent_path();
-    if (parentFolder.empty() || parentFolder == path) return LastErrorText();
+    if (parentFolder.empty() || parentFolder == path) return GetLastErrorText();
     if (const std::string error = MakeFolder(parentFolder); !error.empty()) return error;
     if (mkdir(path.c_str(), S_IRWXU) == 0) return "";
   }
   const bool exists = errno == EEXIST;
-  const std::string error = LastErrorText();  // must come before is_directory, which changes errno
+  const std::string error = GetLastErrorText();  // must come before is_directory, which changes errno
   return exists && files::is_directory(path) ? "" : error;
 }
 
@@ -119,7 +119,7 @@ bool IsDiskFull(std::string_view error) {
 std::optional<std::string> ReadFile(const std::string& path, std::string* error) {
   const auto failWithLastError = [&] {
     const bool isFileMissing = errno == ENOENT;
-    if (error) *error = isFileMissing ? "" : LastErrorText();
+    if (error) *error = isFileMissing ? "" : GetLastErrorText();
     return std::nullopt;
   };
   const FileDescriptor file(path, O_RDONLY);
@@ -139,9 +139,9 @@ std::optional<std::string> ReadFile(const std::string& path, std::string* error)
   }
 }
 
-std::string WriteFile(const std::string& path, std::string_view bytes) {
+ErrorText WriteFile(const std::string& path, std::string_view bytes) {
   FileDescriptor file(path, O_WRONLY | O_CREAT | O_TRUNC);
-  if (file < 0) return LastErrorText();
+  if (file < 0) return GetLastErrorText();
   bool isSuccessful = fchmod(file, S_IRUSR | S_IWUSR) == 0;
   while (isSuccessful && !bytes.empty()) {
     const ssize_t writtenCount = write(file, bytes.data(), bytes.size());
@@ -149,20 +149,20 @@ std::string WriteFile(const std::string& path, std::string_view bytes) {
     if (writtenCount > 0) bytes.remove_prefix(size_t(writtenCount));
   }
   if (isSuccessful && fsync(file) == 0 && file.Close()) return "";
-  const std::string error = LastErrorText();
+  const std::string error = GetLastErrorText();
   unlink(path.c_str());  // deletes the incomplete file, because the disk may be full
   return error;
 }
 
-std::string MoveFile(const std::string& oldPath, const std::string& newPath) {
-  if (rename(oldPath.c_str(), newPath.c_str()) != 0) return LastErrorText();
+ErrorText MoveFile(const std::string& oldPath, const std::string& newPath) {
+  if (rename(oldPath.c_str(), newPath.c_str()) != 0) return GetLastErrorText();
   const std::string folderPath = files::path(newPath).parent_path();
   const FileDescriptor folder(folderPath.empty() ? "." : folderPath, O_RDONLY | O_DIRECTORY);
   const bool isNewNameOnDisk = folder >= 0 && fsync(folder) == 0;
-  return isNewNameOnDisk ? "" : LastErrorText();
+  return isNewNameOnDisk ? "" : GetLastErrorText();
 }
 
-std::string ReplaceFile(const std::string& path, std::string_view bytes) {
+ErrorText ReplaceFile(const std::string& path, std::string_view bytes) {
   const std::string temporaryPath = GetTemporaryPathFor(path);
   const std::string error = WriteFile(temporaryPath, bytes);
   return error.empty() ? MoveFile(temporaryPath, path) : error;
@@ -172,9 +172,10 @@ std::string GetTemporaryPathFor(const std::string& path) {
   return path + ".new-" + std::to_string(gettid());  // no two threads on this computer have the same ID
 }
 
-std::string GetPathForDamagedFile(const std::string& path) {
+std::string GetUnusedPathForDamagedFile(const std::string& path) {
   std::string unusedPath = path + ".kept";
   std::error_code error;
-  for (int i = 2; std::filesystem::exists(unusedPath, error); ++i) unusedPath = path + ".kept-" + std::to_string(i);
+  for (int copyNumber = 2; std::filesystem::exists(unusedPath, error); ++copyNumber)
+    unusedPath = path + ".kept-" + std::to_string(copyNumber);
   return unusedPath;
 }

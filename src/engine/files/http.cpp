@@ -49,7 +49,7 @@ struct Http::Request {
   }
 
   // A form field whose name ends with ":" is sent as a header. Returns false for all other fields.
-  bool AddIfHeader(const std::string& name, const std::string& value) {
+  bool TryAddAsHeader(const std::string& name, const std::string& value) {
     if (!name.ends_with(':')) return false;
     headers = curl_slist_append(headers, (name + " " + value).c_str());
     return true;
@@ -70,7 +70,7 @@ struct Http::Request {
   bool isTooLong = false, isPaused = false, hasEnded = false;
 };
 
-bool Http::IsThisComputer(const std::string& address) {
+bool Http::IsLocalAddress(const std::string& address) {
   CURLU* parsedAddress = curl_url();
   char* host = nullptr;
   bool isThisComputer = false;
@@ -111,7 +111,7 @@ Http::~Http() {
 }
 
 void Http::Fetch(const std::string& address, float timeoutSeconds, Callback onResponse) {
-  AddRequest(std::make_unique<Request>(*this, address, timeoutSeconds, std::move(onResponse)));
+  StartRequest(std::make_unique<Request>(*this, address, timeoutSeconds, std::move(onResponse)));
 }
 
 void Http::Post(const std::string& address, const Form& form, float timeoutSeconds, Callback onResponse) {
@@ -123,7 +123,7 @@ void Http::Post(const std::string& address, const Form& form, float timeoutSecon
     curl_free(escaped);
   };
   for (const auto& [name, value] : form) {
-    if (request->AddIfHeader(name, value)) continue;
+    if (request->TryAddAsHeader(name, value)) continue;
     if (!body.empty()) body += '&';
     appendEscaped(name);
     body += '=';
@@ -131,7 +131,7 @@ void Http::Post(const std::string& address, const Form& form, float timeoutSecon
   }
   curl_easy_setopt(request->curl, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(body.size()));
   curl_easy_setopt(request->curl, CURLOPT_COPYPOSTFIELDS, body.data());
-  AddRequest(std::move(request));
+  StartRequest(std::move(request));
 }
 
 void Http::Post(const std::string& address, const Form& form, const HttpFile& file, float timeoutSeconds,
@@ -139,21 +139,21 @@ void Http::Post(const std::string& address, const Form& form, const HttpFile& fi
   auto request = std::make_unique<Request>(*this, address, timeoutSeconds, std::move(onResponse));
   request->formParts = curl_mime_init(request->curl);
   for (const auto& [name, value] : form) {
-    if (request->AddIfHeader(name, value)) continue;
-    curl_mimepart* part = curl_mime_addpart(request->formParts);
-    curl_mime_name(part, name.c_str());
-    curl_mime_data(part, value.data(), value.size());
+    if (request->TryAddAsHeader(name, value)) continue;
+    curl_mimepart* fieldPart = curl_mime_addpart(request->formParts);
+    curl_mime_name(fieldPart, name.c_str());
+    curl_mime_data(fieldPart, value.data(), value.size());
   }
-  curl_mimepart* part = curl_mime_addpart(request->formParts);
-  curl_mime_name(part, file.field.c_str());
-  curl_mime_filename(part, file.name.c_str());
-  curl_mime_type(part, "application/octet-stream");
-  curl_mime_data(part, file.bytes.data(), file.bytes.size());
+  curl_mimepart* filePart = curl_mime_addpart(request->formParts);
+  curl_mime_name(filePart, file.field.c_str());
+  curl_mime_filename(filePart, file.name.c_str());
+  curl_mime_type(filePart, "application/octet-stream");
+  curl_mime_data(filePart, file.bytes.data(), file.bytes.size());
   curl_easy_setopt(request->curl, CURLOPT_MIMEPOST, request->formParts);
-  AddRequest(std::move(request));
+  StartRequest(std::move(request));
 }
 
-void Http::AddRequest(std::unique_ptr<Request> request) {
+void Http::StartRequest(std::unique_ptr<Request> request) {
   request->maxResponseBytes = maxResponseBytes;
   CURL* curl = request->curl;
   curl_easy_setopt(curl, CURLOPT_PRIVATE, request.get());
@@ -182,7 +182,7 @@ void Http::Send(Request& request) {
   CURL* curl = request.curl;
   curl_easy_setopt(curl, CURLOPT_MAXAGE_CONN, long(maxIdleTime.count()));
   curl_easy_setopt(curl, CURLOPT_FRESH_CONNECT, long(mustOpenNewConnection));
-  const bool isThisComputer = IsThisComputer(request.address);
+  const bool isThisComputer = IsLocalAddress(request.address);
   const auto remainingTime = std::chrono::duration_cast<std::chrono::milliseconds>(request.deadline - Clock::now());
   curl_easy_setopt(curl, CURLOPT_URL, request.address.c_str());
   curl_easy_setopt(curl, CURLOPT_TIMEOUT_MS, std::max(1L, long(remainingTime.count())));
@@ -195,7 +195,7 @@ void Http::Send(Request& request) {
 
 // Follows a redirect: sends the request again, but to the new address. Returns false if the server sent no new address,
 // or after too many redirects.
-bool Http::FollowRedirect(Request& request) {
+bool Http::TryFollowRedirect(Request& request) {
   constexpr int maxRedirects = 5;
   char *nextAddress = nullptr, *scheme = nullptr;
   curl_easy_getinfo(request.curl, CURLINFO_REDIRECT_URL, &nextAddress);
@@ -204,7 +204,8 @@ bool Http::FollowRedirect(Request& request) {
   const bool isSecure = scheme && strcasecmp(scheme, "https") == 0;
   if (isSecure) curl_easy_setopt(request.curl, CURLOPT_PROTOCOLS_STR, "https");
   // After the status 307 or 308, the form is sent again. After other redirects, a GET request is sent.
-  const bool mustSendFormAgain = request.response.status >= 307;
+  constexpr int firstStatusThatKeepsMethod = 307;
+  const bool mustSendFormAgain = request.response.status >= firstStatusThatKeepsMethod;
   if (!mustSendFormAgain) curl_easy_setopt(request.curl, CURLOPT_HTTPGET, 1L);
   request.address = nextAddress;
   request.response = {};
@@ -229,7 +230,7 @@ void Http::Update() {
     curl_multi_remove_handle(multi_, curl);
     HttpResponse& response = request->response;
     response.status = int(status);
-    if (result == CURLE_OK && status / 100 == 3 && FollowRedirect(*request)) continue;
+    if (result == CURLE_OK && status / 100 == 3 && TryFollowRedirect(*request)) continue;
     if (request->isTooLong)
       response.error = "the response is too long";
     else if (result != CURLE_OK)

@@ -42,7 +42,7 @@ class Http {
 
   static Http& Get();
   // Whether the address belongs to this computer, for example "http://localhost:8080/". Doesn't use the network.
-  static bool IsThisComputer(const std::string& address);
+  static bool IsLocalAddress(const std::string& address);
   Http();
   ~Http();
   Http(const Http&) = delete;
@@ -63,9 +63,9 @@ class Http {
 
  private:
   struct Request;
-  void AddRequest(std::unique_ptr<Request> request);
+  void StartRequest(std::unique_ptr<Request> request);
   void Send(Request& request);
-  bool FollowRedirect(Request& request);
+  bool TryFollowRedirect(Request& request);
   void* multi_;
   std::vector<std::unique_ptr<Request>> requests_;
   size_t bytesInThisUpdate_ = 0;  // the number of bytes that the current Update has read

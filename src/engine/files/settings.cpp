@@ -37,21 +37,21 @@ void Settings::Open(const std::string& path) {
   reportedNames_.clear();
   std::string error;
   const std::optional<std::string> text = ReadFile(path, &error);
-  text_ = text.value_or("{\n}\n");
-  file_ = DataFile::Parse(text_, path);
-  isValid_ = error.empty() && IsMap(*DataFile::Parse(text_, path, DataStyle::Save));
+  loadedText_ = text.value_or("{\n}\n");
+  loadedFile_ = DataFile::Parse(loadedText_, path);
+  isFileValid_ = error.empty() && IsMap(*DataFile::Parse(loadedText_, path, DataStyle::Save));
   if (!error.empty()) LogError("{}: {}", path, error);
-  if (file_->Root() && !IsMap(*file_)) file_->Root()->ReportError("expected {...}");
+  if (loadedFile_->Root() && !IsMap(*loadedFile_)) loadedFile_->Root()->ReportError("expected {...}");
 }
 
 const DataNode* Settings::Find(std::string_view name) const {
-  return file_ && IsMap(*file_) ? file_->Root()->Find(name) : nullptr;
+  return loadedFile_ && IsMap(*loadedFile_) ? loadedFile_->Root()->Find(name) : nullptr;
 }
 
 void Settings::ReportUnknownNames(std::span<const std::string_view> knownNames) const {
-  if (!file_ || !IsMap(*file_)) return;
+  if (!loadedFile_ || !IsMap(*loadedFile_)) return;
   std::set<std::string_view> foundNames;
-  for (const DataNode& member : *file_->Root()) {
+  for (const DataNode& member : *loadedFile_->Root()) {
     if (std::ranges::find(knownNames, member.key) == knownNames.end())
       LogWarning("{}:{}: there is no setting \"{}\"", path_, member.line, member.key);
     else if (!foundNames.insert(member.key).second)
@@ -63,20 +63,20 @@ bool Settings::Add(std::string_view name, std::string_view value) {
   if (path_.empty()) return false;  // Open hasn't been called
   // Reads the file again, because the player may have edited the file while the game runs.
   std::string error;
-  const std::string currentText = ReadFile(path_, &error).value_or(text_);
-  const auto currentFile = DataFile::Parse(currentText, path_, DataStyle::Save);
-  const bool isDamaged = !isValid_ || !error.empty() || !IsMap(*currentFile);
+  const std::string textOnDisk = ReadFile(path_, &error).value_or(loadedText_);
+  const auto fileOnDisk = DataFile::Parse(textOnDisk, path_, DataStyle::Save);
+  const bool isDamaged = !isFileValid_ || !error.empty() || !IsMap(*fileOnDisk);
   if (isDamaged || Has(name)) {
     LogError("{}: \"{}\" can't be added to {}", path_, name,
              isDamaged ? "a damaged file" : "a file that already has it");
     return false;
   }
   std::string valueInFile(value);
-  const DataNode* existingSetting = currentFile->Root()->Find(name);
-  if (existingSetting && !Read(valueInFile, *existingSetting, DataStyle::Save)) return false;
-  if (!existingSetting) error = ReplaceFile(path_, InsertSetting(currentText, name, valueInFile));
+  const DataNode* settingOnDisk = fileOnDisk->Root()->Find(name);
+  if (settingOnDisk && !Read(valueInFile, *settingOnDisk, DataStyle::Save)) return false;
+  if (!settingOnDisk) error = ReplaceFile(path_, InsertSetting(textOnDisk, name, valueInFile));
   if (!error.empty()) LogError("{}: can't be written: {}", path_, error);
-  text_ = InsertSetting(text_, name, valueInFile);
-  file_ = DataFile::Parse(text_, path_, DataStyle::Save);
+  loadedText_ = InsertSetting(loadedText_, name, valueInFile);
+  loadedFile_ = DataFile::Parse(loadedText_, path_, DataStyle::Save);
   return error.empty();
 }

@@ -35,7 +35,7 @@ class Settings {
 
   // Whether the file is undamaged. If the file is damaged, don't create new encryption keys: the old keys may still be
   // in the file.
-  bool IsValid() const { return isValid_; }
+  bool IsValid() const { return isFileValid_; }
 
   bool Has(std::string_view name) const { return Find(name); }
   template <class T>
@@ -61,8 +61,8 @@ class Settings {
 
  private:
   const DataNode* Find(std::string_view name) const;
-  std::string path_, text_;
-  std::unique_ptr<DataFile> file_;
-  bool isValid_ = true;
+  std::string path_, loadedText_;
+  std::unique_ptr<DataFile> loadedFile_;
+  bool isFileValid_ = true;
   mutable std::set<std::string, std::less<>> reportedNames_;  // settings with a wrong value that was already reported
 };

@@ -99,16 +99,16 @@ std::string Store::Encode(const Entries& entries) {
 }
 
 // Reads an entry from a line without checksum, and adds it to `entries`. Returns false if the line is damaged.
-bool Store::DecodeEntry(std::string_view line, Entries& entries) {
+bool Store::TryAddEntryFromLine(std::string_view line, Entries& entries) {
   const size_t space = line.find(' '), tab = line.find('\t');
   if (tab == std::string_view::npos || space > tab) return false;
   const std::string_view kind = line.substr(0, space), value = line.substr(tab + 1);
   std::string name = Unescape(line.substr(space + 1, tab - space - 1));
   int64_t number = 0;
   if (kind == "text")
-    entries[std::move(name)] = {std::make_shared<const std::string>(Unescape(value))};
+    entries[std::move(name)] = {.text = std::make_shared<const std::string>(Unescape(value))};
   else if (kind == "int" && std::from_chars(value.data(), value.data() + value.size(), number).ec == std::errc())
-    entries[std::move(name)] = {nullptr, number};
+    entries[std::move(name)] = {.text = nullptr, .number = number};
   else
     return false;
   return true;
@@ -130,7 +130,7 @@ Store::Content Store::ReadContent(const std::string& path) {
     else if (isFirstLine)
       firstLine = entry;
     else
-      areAllLinesValid &= DecodeEntry(entry, content.entries);
+      areAllLinesValid &= TryAddEntryFromLine(entry, content.entries);
     remainingText.remove_prefix(std::min(line.size() + 1, remainingText.size()));
   }
   content.isValid = areAllLinesValid && firstLine == fmt::format("store {}", content.entries.size());
@@ -162,13 +162,13 @@ bool Store::Open(const std::string& path) {
   LogFlushErrorIfChanged();
 
   Content current = ReadContent(path), newest = ReadContent(path + temporarySuffix);
-  isFileValid_ = current.isValid;
+  isCurrentFileValid_ = current.isValid;
   if (current.exists && !current.isValid)
-    LogError("{}: {}. It will be kept as {}", path, current.error, GetPathForDamagedFile(path));
+    LogError("{}: {}. It will be kept as {}", path, current.error, GetUnusedPathForDamagedFile(path));
   // If the program was killed during a flush, "<file>.new" may have the newest entries.
   if (newest.isValid) {
     entries_ = std::move(newest.entries);
-    hasUnwrittenChanges_ = isUsedByOtherProgram_ || !RotateFiles().empty();
+    hasUnwrittenChanges_ = isUsedByOtherProgram_ || !ReplaceFileAndKeepPrevious().empty();
     return !isUsedByOtherProgram_;
   }
   if (current.isValid) {
@@ -183,7 +183,8 @@ bool Store::Open(const std::string& path) {
     LogWarning("{}: is damaged or missing, so {} is used", path, previousPath);
   } else {
     if (previous.exists)
-      LogError("{}: {}. It will be kept as {}", previousPath, previous.error, GetPathForDamagedFile(previousPath));
+      LogError("{}: {}. It will be kept as {}", previousPath, previous.error,
+               GetUnusedPathForDamagedFile(previousPath));
     entries_ = std::move(current.entries);
   }
   hasOnlyDamagedFiles_ = !previous.isValid && (current.exists || previous.exists);
@@ -202,7 +203,7 @@ void Store::Close() {
   flushError_.clear();
   loggedError_.clear();
   inaccessiblePath_.clear();
-  hasUnwrittenChanges_ = hasOnlyDamagedFiles_ = isUsedByOtherProgram_ = isFileValid_ = false;
+  hasUnwrittenChanges_ = hasOnlyDamagedFiles_ = isUsedByOtherProgram_ = isCurrentFileValid_ = false;
   isPreviousFileValid_ = true;
 }
 
@@ -226,13 +227,13 @@ int64_t Store::GetInt(std::string_view name, int64_t defaultValue) const {
 void Store::SetText(std::string_view name, std::string_view text) {
   const Value* previous = Find(name);
   const bool isUnchanged = previous && previous->text && *previous->text == text;
-  if (!isUnchanged) Set(name, {std::make_shared<const std::string>(text)});
+  if (!isUnchanged) Set(name, {.text = std::make_shared<const std::string>(text)});
 }
 
 void Store::SetInt(std::string_view name, int64_t number) {
   const Value* previous = Find(name);
   const bool isUnchanged = previous && !previous->text && previous->number == number;
-  if (!isUnchanged) Set(name, {nullptr, number});
+  if (!isUnchanged) Set(name, {.text = nullptr, .number = number});
 }
 
 void Store::Set(std::string_view name, Value value) {
@@ -268,7 +269,7 @@ void Store::Flush() {
     const std::scoped_lock lock(mutex_);
     pendingEntries_.swap(entriesToWrite);  // the older copy is freed after the lock, because this takes longer
   }
-  stateChanged_.notify_all();
+  writingStateChanged_.notify_all();
   if (!writingThread_.joinable())
     writingThread_ = std::jthread([this](std::stop_token stop) { RunWritingThread(stop); });
 }
@@ -277,7 +278,7 @@ bool Store::FlushAndWait() {
   Flush();
   {
     std::unique_lock lock(mutex_);
-    stateChanged_.wait(lock, [this] { return !pendingEntries_ && !isWriting_; });
+    writingStateChanged_.wait(lock, [this] { return !pendingEntries_ && !isWriting_; });
   }
   LogFlushErrorIfChanged();
   return !HasFlushFailed();
@@ -307,39 +308,39 @@ void Store::LogFlushErrorIfChanged() {
 
 void Store::RunWritingThread(std::stop_token stop) {
   std::unique_lock lock(mutex_);
-  while (stateChanged_.wait(lock, stop, [this] { return pendingEntries_.has_value(); })) {
+  while (writingStateChanged_.wait(lock, stop, [this] { return pendingEntries_.has_value(); })) {
     const Entries entries = *std::exchange(pendingEntries_, {});
     isWriting_ = true;
     lock.unlock();
-    std::string error = Write(entries);
+    std::string error = WriteToDisk(entries);
     lock.lock();
     flushError_ = std::move(error);
     isWriting_ = false;
-    stateChanged_.notify_all();
+    writingStateChanged_.notify_all();
   }
 }
 
-std::string Store::Write(const Entries& entries) {
+ErrorText Store::WriteToDisk(const Entries& entries) {
   if (isUsedByOtherProgram_) return "another running program uses it";
   if (IsAccessDenied()) return inaccessiblePath_ + " may not be read";
   if (std::string error = MakeFolder(FolderOf(path_)); !error.empty()) return error;
   if (std::string error = WriteFile(path_ + temporarySuffix, Encode(entries)); !error.empty()) return error;
-  return RotateFiles();
+  return ReplaceFileAndKeepPrevious();
 }
 
 // Renames "<file>" to "<file>.previous", and "<file>.new" to "<file>". Keeps damaged files as "<file>.kept". Returns
 // the error, or "".
-std::string Store::RotateFiles() {
+ErrorText Store::ReplaceFileAndKeepPrevious() {
   const std::string previousPath = path_ + previousSuffix;
   std::string error;
   if (Exists(path_)) {
-    const bool wouldOverwriteDamagedFile = isFileValid_ && !isPreviousFileValid_ && Exists(previousPath);
-    if (wouldOverwriteDamagedFile) error = MoveFile(previousPath, GetPathForDamagedFile(previousPath));
-    if (error.empty()) error = MoveFile(path_, isFileValid_ ? previousPath : GetPathForDamagedFile(path_));
+    const bool wouldOverwriteDamagedFile = isCurrentFileValid_ && !isPreviousFileValid_ && Exists(previousPath);
+    if (wouldOverwriteDamagedFile) error = MoveFile(previousPath, GetUnusedPathForDamagedFile(previousPath));
+    if (error.empty()) error = MoveFile(path_, isCurrentFileValid_ ? previousPath : GetUnusedPathForDamagedFile(path_));
   }
   if (error.empty()) error = MoveFile(path_ + temporarySuffix, path_);
   if (!error.empty()) return error;
-  isPreviousFileValid_ |= isFileValid_;
-  isFileValid_ = true;
+  isPreviousFileValid_ |= isCurrentFileValid_;
+  isCurrentFileValid_ = true;
   return "";
 }

@@ -33,6 +33,8 @@
 #include <thread>
 #include <utility>
 
+#include "engine/files/folders.h"
+
 class Store {
  public:
   static Store& Get();  // the store of the game; it has no file until Open is called
@@ -76,14 +78,14 @@ class Store {
     std::string error;
   };
   static std::string Encode(const Entries& entries);
-  static bool DecodeEntry(std::string_view line, Entries& entries);
+  static bool TryAddEntryFromLine(std::string_view line, Entries& entries);
   static Content ReadContent(const std::string& path);
 
   const Value* Find(std::string_view name) const;
   void Set(std::string_view name, Value value);
   void RunWritingThread(std::stop_token stop);
-  std::string Write(const Entries& entries);  // returns the error, or "" if the entries were written
-  std::string RotateFiles();
+  ErrorText WriteToDisk(const Entries& entries);
+  ErrorText ReplaceFileAndKeepPrevious();
   void LogFlushErrorIfChanged();
 
   Entries entries_;
@@ -98,13 +100,13 @@ class Store {
   std::string inaccessiblePath_;       // a file that the current user has no permission to read, or ""
 
   // While there is a writing thread, only the writing thread uses these members.
-  bool isFileValid_ = false;         // whether the file at `path_` is undamaged
+  bool isCurrentFileValid_ = false;  // whether the file at `path_` is undamaged
   bool isPreviousFileValid_ = true;  // whether "<file>.previous" is undamaged
 
   // The game's thread and the writing thread use these members. `mutex_` protects them.
   mutable std::mutex mutex_;
-  std::condition_variable_any stateChanged_;  // notified when pendingEntries_ or isWriting_ changes
-  std::optional<Entries> pendingEntries_;     // the entries that must be written next
+  std::condition_variable_any writingStateChanged_;  // notified when pendingEntries_ or isWriting_ changes
+  std::optional<Entries> pendingEntries_;            // the entries that must be written next
   bool isWriting_ = false;
   std::string flushError_;  // the error of the last finished flush, or ""
   std::jthread writingThread_;

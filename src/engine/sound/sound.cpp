@@ -101,7 +101,7 @@ class Catalogue {
           SoundEntry& entry = entries_[name];
           Read(entry.tune.emplace(), *file->Root());
           entry.length = Length(*entry.tune);
-          synth::CheckTune(*entry.tune, instruments_, [&](std::string_view word, std::string_view error) {
+          synth::ReportTuneErrors(*entry.tune, instruments_, [&](std::string_view word, std::string_view error) {
             FindNodeWithWord(*file->Root(), word)->ReportError(fmt::format("\"{}\": {}", word, error));
           });
           if (entry.tune->players.empty() || entry.length <= 0) file->Root()->ReportError("it is silent");
@@ -215,7 +215,7 @@ class Speakers {
       device_ = newDevice;
       if (device_) {
         // Stops sound effects that were started while there was no device, because the player would hear them too late.
-        if (state_ != State::Unknown) Mixer().StopEffects();
+        if (state_ != State::Unknown) Mixer().StopUnloopedSounds();
         SDL_PauseAudioDevice(device_, isPaused_);
       } else if (state_ != State::Silent) {
         LogWarning("there is no sound: {}", SDL_GetError());
@@ -299,15 +299,18 @@ class Speakers {
 };
 
 // Returns null before OpenSpeakers or OpenRecorder is called, and after CloseSpeakers.
-std::unique_ptr<Speakers>& CurrentSpeakers() {
+std::unique_ptr<Speakers>& GetSpeakers() {
   // Creates the Catalogue and the Mixer first, so that they are destroyed after the speakers.
-  Catalogue::Get();
-  Mixer();
+  const auto createObjectsThatOutliveSpeakers = [] {
+    Catalogue::Get();
+    Mixer();
+  };
+  createObjectsThatOutliveSpeakers();
   static std::unique_ptr<Speakers> speakers;
   return speakers;
 }
 
-bool HasAudioDevice() { return CurrentSpeakers() && !CurrentSpeakers()->HasNoDevice(); }
+bool HasAudioDevice() { return GetSpeakers() && !GetSpeakers()->HasNoDevice(); }
 }  // namespace
 
 bool PlayingSound::IsPlaying() const { return Mixer().IsPlaying(id_); }
@@ -316,41 +319,41 @@ void PlayingSound::SetVolume(float volume) const { Mixer().SetVolume(id_, volume
 void PlayingSound::SetPitch(float pitch) const { Mixer().SetPitch(id_, pitch); }
 void PlayingSound::SetMuted(bool muted) const { Mixer().SetMuted(id_, muted); }
 
-Sound::Sound(std::string_view name) : entry_(Catalogue::Get().Find(name)) {
-  if (!entry_)
+Sound::Sound(std::string_view name) : catalogueEntry_(Catalogue::Get().Find(name)) {
+  if (!catalogueEntry_)
     LogError("there is no sound \"{}\"", name);
-  else if (HasAudioDevice() && !entry_->IsMusic())
-    clip_ = CurrentSpeakers()->Load(*entry_);
+  else if (HasAudioDevice() && !catalogueEntry_->IsMusic())
+    clip_ = GetSpeakers()->Load(*catalogueEntry_);
 }
 
-float Sound::Length() const { return entry_ ? entry_->length : 0; }
-bool Sound::IsTune() const { return entry_ && entry_->tune; }
+float Sound::Length() const { return catalogueEntry_ ? catalogueEntry_->length : 0; }
+bool Sound::IsTune() const { return catalogueEntry_ && catalogueEntry_->tune; }
 
 PlayingSound Sound::Play(const SoundSettings& settings) const {
-  if (!entry_) return {};
+  if (!catalogueEntry_) return {};
   auto clip = clip_;
   if (!clip) {
-    const bool canBeHeardLater = CurrentSpeakers() && settings.loop;  // when a device is found
+    const bool canBeHeardLater = GetSpeakers() && settings.loop;  // when a device is found
     const bool needsSamples = HasAudioDevice() || canBeHeardLater;
-    clip = needsSamples ? CurrentSpeakers()->Load(*entry_) : std::make_shared<const SoundClip>();
+    clip = needsSamples ? GetSpeakers()->Load(*catalogueEntry_) : std::make_shared<const SoundClip>();
   }
   SoundSettings variedSettings = settings;
-  if (entry_->recipe.pitchVariation > 0) {
+  if (catalogueEntry_->recipe.pitchVariation > 0) {
     // Doesn't use World::random, because sounds must not change the random events of the game.
     static uint32_t randomState = 1;
     randomState = randomState * 1664525 + 1013904223;
     const float randomNumber = float(int32_t(randomState)) / 2147483648.0f;  // from -1 to 1
-    const float semitones = entry_->recipe.pitchVariation * randomNumber;
+    const float semitones = catalogueEntry_->recipe.pitchVariation * randomNumber;
     variedSettings.pitch *= std::exp2(semitones / 12);
   }
-  const PlayingSound playing(Mixer().Play(std::move(clip), variedSettings));
-  if (onSoundStarted) onSoundStarted(entry_->name, variedSettings, playing);
-  return playing;
+  const PlayingSound playingSound(Mixer().Play(std::move(clip), variedSettings));
+  if (onSoundStarted) onSoundStarted(catalogueEntry_->name, variedSettings, playingSound);
+  return playingSound;
 }
 
 decltype(Sound::onSoundStarted) Sound::onSoundStarted;
 
-Samples Sound::MakeSamples() const { return entry_ ? Catalogue::Get().Make(*entry_) : Samples{}; }
+Samples Sound::MakeSamples() const { return catalogueEntry_ ? Catalogue::Get().Make(*catalogueEntry_) : Samples{}; }
 
 std::vector<std::string> Sound::Names() {
   std::vector<std::string> names;
@@ -360,29 +363,29 @@ std::vector<std::string> Sound::Names() {
 
 void OpenSpeakers(double retrySeconds) {
   Mixer().StopAll();
-  std::unique_ptr<Speakers>& speakers = CurrentSpeakers();
+  std::unique_ptr<Speakers>& speakers = GetSpeakers();
   speakers.reset();
   speakers = std::make_unique<Speakers>(retrySeconds);
 }
 
-void CloseSpeakers() { CurrentSpeakers().reset(); }
+void CloseSpeakers() { GetSpeakers().reset(); }
 
 void OpenRecorder() {
   Mixer().StopAll();
-  CurrentSpeakers() = std::make_unique<Speakers>(Speakers::Recorder{});
+  GetSpeakers() = std::make_unique<Speakers>(Speakers::Recorder{});
 }
 
 void Record(float* allSounds, float* musicOnly, int frameCount) {
-  if (!CurrentSpeakers()->IsPaused()) return Mixer().Mix(allSounds, frameCount, soundRate, musicOnly);
+  if (!GetSpeakers()->IsPaused()) return Mixer().Mix(allSounds, frameCount, soundRate, musicOnly);
   std::fill_n(allSounds, 2 * frameCount, 0.0f);
   std::fill_n(musicOnly, 2 * frameCount, 0.0f);
 }
 
 void SetSpeakersPaused(bool paused) {
-  if (CurrentSpeakers()) CurrentSpeakers()->Pause(paused);
+  if (GetSpeakers()) GetSpeakers()->Pause(paused);
 }
 
-size_t GetSoundMemory() {
+size_t GetSoundMemoryBytes() {
   size_t bytes = 0;
   for (const auto& [name, entry] : Catalogue::Get().Entries())
     if (const auto clip = entry.clip.lock(); clip && clip->ready) bytes += clip->samples.data.size() * sizeof(int16_t);

@@ -39,7 +39,7 @@ class Sound {
  public:
   Sound() = default;                      // an empty sound: its length is 0, and Play does nothing
   explicit Sound(std::string_view name);  // if no sound has this name, logs an error and creates an empty sound
-  explicit operator bool() const { return entry_ != nullptr; }
+  explicit operator bool() const { return catalogueEntry_ != nullptr; }
 
   float Length() const;  // in seconds at pitch 1; for looped music, the length of one loop
   bool IsTune() const;   // whether this is a jingle or music; don't play two tunes at the same time
@@ -53,7 +53,7 @@ class Sound {
   static std::function<void(std::string_view name, const SoundSettings& settings, PlayingSound playing)> onSoundStarted;
 
  private:
-  const struct SoundEntry* entry_ = nullptr;
+  const struct SoundEntry* catalogueEntry_ = nullptr;
   std::shared_ptr<const SoundClip> clip_;
 };
 
@@ -65,4 +65,4 @@ void CloseSpeakers();
 void OpenRecorder();
 void Record(float* allSounds, float* musicOnly, int frameCount);
 void SetSpeakersPaused(bool paused);  // pauses all sounds (true) or continues them (false)
-size_t GetSoundMemory();              // the number of bytes that all sounds occupy in memory
+size_t GetSoundMemoryBytes();         // the number of bytes that all sounds occupy in memory

@@ -11,18 +11,18 @@ struct FileHeader {
   uint64_t hash, channels, sampleCount, checksum;
 };
 
-uint64_t ChecksumOf(const std::vector<int16_t>& data) {
-  uint64_t checksum = data.size();
-  for (size_t i = 0; i + 4 <= data.size(); i += 4) {
+uint64_t GetChecksum(const std::vector<int16_t>& samples) {
+  uint64_t checksum = samples.size();
+  for (size_t i = 0; i + 4 <= samples.size(); i += 4) {
     uint64_t fourSamples;
-    std::memcpy(&fourSamples, &data[i], sizeof fourSamples);
+    std::memcpy(&fourSamples, &samples[i], sizeof fourSamples);
     checksum = (checksum ^ fourSamples) * 1099511628211u;
   }
   return checksum;
 }
 
 // Returns false if the file is too short, or if the hash in the file isn't `expectedHash`.
-bool ReadHeader(std::ifstream& file, uint64_t expectedHash, FileHeader& header) {
+bool ReadMatchingHeader(std::ifstream& file, uint64_t expectedHash, FileHeader& header) {
   return file.read(reinterpret_cast<char*>(&header), sizeof header) && header.hash == expectedHash;
 }
 }  // namespace
@@ -31,7 +31,7 @@ std::optional<Samples> ReadSamples(const std::string& path, uint64_t recipeHash)
   std::ifstream file(path, std::ios::binary);
   FileHeader header;
   std::error_code error;
-  if (!ReadHeader(file, recipeHash, header) || header.channels < 1 || header.channels > 2) return {};
+  if (!ReadMatchingHeader(file, recipeHash, header) || header.channels < 1 || header.channels > 2) return {};
   const uint64_t fileSize = std::filesystem::file_size(path, error);
   if (error || fileSize < sizeof header) return {};
   const bool isComplete = header.sampleCount == (fileSize - sizeof header) / sizeof(int16_t);
@@ -39,14 +39,14 @@ std::optional<Samples> ReadSamples(const std::string& path, uint64_t recipeHash)
   Samples samples{.channels = int(header.channels)};
   samples.data.resize(header.sampleCount);
   file.read(reinterpret_cast<char*>(samples.data.data()), std::streamsize(header.sampleCount * sizeof(int16_t)));
-  if (!file || ChecksumOf(samples.data) != header.checksum) return {};
+  if (!file || GetChecksum(samples.data) != header.checksum) return {};
   return samples;
 }
 
 bool HasCachedSamples(const std::string& path, uint64_t recipeHash) {
   std::ifstream file(path, std::ios::binary);
   FileHeader header;
-  return ReadHeader(file, recipeHash, header);
+  return ReadMatchingHeader(file, recipeHash, header);
 }
 
 void WriteSamples(const std::string& path, uint64_t recipeHash, const Samples& samples) {
@@ -54,7 +54,7 @@ void WriteSamples(const std::string& path, uint64_t recipeHash, const Samples& s
   const FileHeader header{.hash = recipeHash,
                           .channels = uint64_t(samples.channels),
                           .sampleCount = samples.data.size(),
-                          .checksum = ChecksumOf(samples.data)};
+                          .checksum = GetChecksum(samples.data)};
   std::ofstream file(temporaryPath, std::ios::binary);
   file.write(reinterpret_cast<const char*>(&header), sizeof header);
   file.write(reinterpret_cast<const char*>(samples.data.data()),

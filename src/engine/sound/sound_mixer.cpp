@@ -6,7 +6,7 @@
 namespace {
 constexpr float volumeChangeSeconds = 0.01f;  // the time in which the volume changes from 0 to 1
 constexpr float maxPeak = 0.95f;
-constexpr float volumeRecoverySeconds = 0.3f;  // the time in which totalVolume_ grows from 0 to 1
+constexpr float volumeRecoverySeconds = 0.3f;  // the time in which limiterVolume_ grows from 0 to 1
 
 // Returns a value between the samples `from` and `to` (cubic interpolation). `ratio` is 0 at `from` and 1 at `to`.
 float InterpolateSamples(float previous, float from, float to, float next, float ratio) {
@@ -17,7 +17,7 @@ float InterpolateSamples(float previous, float from, float to, float next, float
 }
 }  // namespace
 
-SoundMixer::Voice* SoundMixer::Find(Id id) {
+SoundMixer::Voice* SoundMixer::FindVoice(Id id) {
   for (Voice& voice : voices_)
     if (id && voice.id == id) return &voice;
   return nullptr;
@@ -51,16 +51,17 @@ SoundMixer::Id SoundMixer::Play(std::shared_ptr<const SoundClip> clip, const Sou
 
 bool SoundMixer::IsPlaying(Id id) const {
   std::scoped_lock lock(mutex_);
-  const Voice* voice = const_cast<SoundMixer*>(this)->Find(id);
+  const Voice* voice = const_cast<SoundMixer*>(this)->FindVoice(id);
   return voice && !voice->isFadingOut;
 }
 
 void SoundMixer::Stop(Id id, float fadeOutSeconds) {
   std::scoped_lock lock(mutex_);
-  Voice* voice = Find(id);
+  Voice* voice = FindVoice(id);
   if (!voice) return;
   voice->isFadingOut = true;
-  voice->fadePerSecond = -1 / std::max(fadeOutSeconds, 0.005f);
+  constexpr float minFadeOutSeconds = 0.005f;
+  voice->fadePerSecond = -1 / std::max(fadeOutSeconds, minFadeOutSeconds);
 }
 
 void SoundMixer::StopAll() {
@@ -68,7 +69,7 @@ void SoundMixer::StopAll() {
   for (Voice& voice : voices_) voice = {};
 }
 
-void SoundMixer::StopEffects() {
+void SoundMixer::StopUnloopedSounds() {
   std::scoped_lock lock(mutex_);
   for (Voice& voice : voices_)
     if (!voice.settings.loop) voice = {};
@@ -76,27 +77,27 @@ void SoundMixer::StopEffects() {
 
 void SoundMixer::SetVolume(Id id, float volume) {
   std::scoped_lock lock(mutex_);
-  if (Voice* voice = Find(id)) voice->settings.volume = volume;
+  if (Voice* voice = FindVoice(id)) voice->settings.volume = volume;
 }
 
 void SoundMixer::SetPitch(Id id, float pitch) {
   std::scoped_lock lock(mutex_);
-  if (Voice* voice = Find(id)) voice->settings.pitch = pitch;
+  if (Voice* voice = FindVoice(id)) voice->settings.pitch = pitch;
 }
 
 void SoundMixer::SetMuted(Id id, bool muted) {
   std::scoped_lock lock(mutex_);
-  if (Voice* voice = Find(id)) voice->settings.muted = muted;
+  if (Voice* voice = FindVoice(id)) voice->settings.muted = muted;
 }
 
-void SoundMixer::AddVoice(Voice& voice, float* allSounds, float* musicOnly, int frameCount, int framesPerSecond) {
+void SoundMixer::MixVoice(Voice& voice, float* allSounds, float* musicOnly, int frameCount, int sampleRate) {
   const auto endVoice = [&] { voice = {}; };
   const Samples& samples = voice.clip->samples;
   const int64_t clipFrames = int64_t(samples.Frames());
-  const double positionStep = std::max(0.01, double(voice.settings.pitch) * soundRate / framesPerSecond);
+  const double positionStep = std::max(0.01, double(voice.settings.pitch) * soundRate / sampleRate);
   const float targetVolume = voice.settings.muted ? 0 : voice.settings.volume;
-  const float maxVolumeStep = 1 / (volumeChangeSeconds * float(framesPerSecond)),
-              fadeStep = voice.fadePerSecond / float(framesPerSecond);
+  const float maxVolumeStep = 1 / (volumeChangeSeconds * float(sampleRate)),
+              fadeStep = voice.fadePerSecond / float(sampleRate);
   const bool loop = voice.settings.loop;
   const auto sampleAt = [&](int64_t frame, int channel) -> float {
     const bool isOutsideOfClip = frame < 0 || frame >= clipFrames;
@@ -128,26 +129,26 @@ void SoundMixer::AddVoice(Voice& voice, float* allSounds, float* musicOnly, int 
   }
 }
 
-void SoundMixer::Mix(float* allSounds, int frameCount, int framesPerSecond, float* musicOnly) {
+void SoundMixer::Mix(float* allSounds, int frameCount, int sampleRate, float* musicOnly) {
   std::fill(allSounds, allSounds + 2 * frameCount, 0.0f);
   if (musicOnly) std::fill(musicOnly, musicOnly + 2 * frameCount, 0.0f);
   std::scoped_lock lock(mutex_);
   for (Voice& voice : voices_) {
     if (!voice.id) continue;
     if (voice.clip->ready.load(std::memory_order_acquire))
-      AddVoice(voice, allSounds, voice.clip->isMusic ? musicOnly : nullptr, frameCount, framesPerSecond);
+      MixVoice(voice, allSounds, voice.clip->isMusic ? musicOnly : nullptr, frameCount, sampleRate);
     else if (voice.isFadingOut)
       voice = {};
   }
-  // Lowers totalVolume_ while all sounds together are too loud, to avoid distortion.
-  const float volumeIncreasePerFrame = 1 / (volumeRecoverySeconds * float(framesPerSecond));
+  // Lowers limiterVolume_ while all sounds together are too loud, to avoid distortion.
+  const float volumeIncreasePerFrame = 1 / (volumeRecoverySeconds * float(sampleRate));
   for (int i = 0; i < frameCount; ++i) {
     float &left = allSounds[2 * i], &right = allSounds[2 * i + 1];
     const float peak = std::max(std::abs(left), std::abs(right));
-    totalVolume_ = std::min(1.0f, totalVolume_ + volumeIncreasePerFrame);
-    if (peak * totalVolume_ > maxPeak) totalVolume_ = maxPeak / peak;
-    left *= totalVolume_;
-    right *= totalVolume_;
-    if (musicOnly) musicOnly[2 * i] *= totalVolume_, musicOnly[2 * i + 1] *= totalVolume_;
+    limiterVolume_ = std::min(1.0f, limiterVolume_ + volumeIncreasePerFrame);
+    if (peak * limiterVolume_ > maxPeak) limiterVolume_ = maxPeak / peak;
+    left *= limiterVolume_;
+    right *= limiterVolume_;
+    if (musicOnly) musicOnly[2 * i] *= limiterVolume_, musicOnly[2 * i + 1] *= limiterVolume_;
   }
 }

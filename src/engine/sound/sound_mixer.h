@@ -49,14 +49,14 @@ class SoundMixer {
   bool IsPlaying(Id id) const;
   void Stop(Id id, float fadeOutSeconds = 0.02f);
   void StopAll();
-  void StopEffects();  // stops all sounds that aren't looped
+  void StopUnloopedSounds();  // stops all sounds that aren't looped
   void SetVolume(Id id, float volume);
   void SetPitch(Id id, float pitch);
   void SetMuted(Id id, bool muted);
 
   // Writes the next `frameCount` stereo frames to `allSounds`. `musicOnly` gets the same frames without sound effects,
   // and may be null.
-  void Mix(float* allSounds, int frameCount, int framesPerSecond, float* musicOnly = nullptr);
+  void Mix(float* allSounds, int frameCount, int sampleRate, float* musicOnly = nullptr);
 
  private:
   struct Voice {
@@ -69,12 +69,12 @@ class SoundMixer {
     float fadePerSecond = 0;  // the change of `fade` in a second
     bool isFadingOut = false;
   };
-  Voice* Find(Id id);
-  void AddVoice(Voice& voice, float* allSounds, float* musicOnly, int frameCount, int framesPerSecond);
+  Voice* FindVoice(Id id);
+  void MixVoice(Voice& voice, float* allSounds, float* musicOnly, int frameCount, int sampleRate);
 
   mutable std::mutex mutex_;
   static constexpr int maxVoices = 32;
   std::array<Voice, maxVoices + 8> voices_;  // 8 more than maxVoices, for sounds that are fading out
   Id lastId_ = 0;
-  float totalVolume_ = 1;  // less than 1 while all sounds together are too loud
+  float limiterVolume_ = 1;  // less than 1 while all sounds together are too loud
 };

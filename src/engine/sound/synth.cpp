@@ -10,20 +10,21 @@ namespace {
 constexpr float samplesPerSecond = soundRate;
 constexpr float pi = std::numbers::pi_v<float>;
 constexpr float decayRate = 6.9078f;  // exp(-decayRate) is 1/1000
-constexpr int blockSize = 16;         // pitch, volume and filter are updated after this number of samples
+constexpr float minReleaseSeconds = 0.02f;
+constexpr int blockSize = 16;  // pitch, volume and filter are updated after this number of samples
 
 // Returns sin(2 * pi * phase). Uses a table, because std::sin is slower.
-float Sine(float phase) {
-  constexpr int steps = 4096;
-  static const std::array<float, steps + 1> table = [] {
-    std::array<float, steps + 1> sines;
-    for (int i = 0; i <= steps; ++i) sines[size_t(i)] = float(std::sin(2 * std::numbers::pi * i / steps));
+float GetSine(float phase) {
+  constexpr int tableSize = 4096;
+  static const std::array<float, tableSize + 1> sineTable = [] {
+    std::array<float, tableSize + 1> sines;
+    for (int i = 0; i <= tableSize; ++i) sines[size_t(i)] = float(std::sin(2 * std::numbers::pi * i / tableSize));
     return sines;
   }();
-  const float position = (phase - std::floor(phase)) * steps;
-  const size_t index = size_t(position);
-  const float ratioToNext = position - float(index);
-  return table[index] + (table[index + 1] - table[index]) * ratioToNext;
+  const float tablePosition = (phase - std::floor(phase)) * tableSize;
+  const size_t tableIndex = size_t(tablePosition);
+  const float ratioToNext = tablePosition - float(tableIndex);
+  return sineTable[tableIndex] + (sineTable[tableIndex + 1] - sineTable[tableIndex]) * ratioToNext;
 }
 
 struct Noise {
@@ -35,31 +36,31 @@ struct Noise {
 };
 
 // Returns a value that smooths the jump of a wave at phase 0 (PolyBLEP). The caller must add this value to the wave.
-// `phaseStep` is the change of the phase per sample.
-float GetWaveJumpCorrection(float phase, float phaseStep) {
-  const bool isAfterJump = phase < phaseStep;
-  const bool isBeforeJump = phase > 1 - phaseStep;
+// `phasePerSample` is the change of the phase per sample.
+float GetWaveJumpCorrection(float phase, float phasePerSample) {
+  const bool isAfterJump = phase < phasePerSample;
+  const bool isBeforeJump = phase > 1 - phasePerSample;
   if (isAfterJump) {
-    const float samplesFromJump = phase / phaseStep;
+    const float samplesFromJump = phase / phasePerSample;
     return samplesFromJump + samplesFromJump - samplesFromJump * samplesFromJump - 1;
   }
   if (isBeforeJump) {
-    const float samplesFromJump = (phase - 1) / phaseStep;  // negative
+    const float samplesFromJump = (phase - 1) / phasePerSample;  // negative
     return samplesFromJump * samplesFromJump + samplesFromJump + samplesFromJump + 1;
   }
   return 0;
 }
 
-float WaveAt(Wave wave, float phase, float phaseStep) {
+float GetWaveValue(Wave wave, float phase, float phasePerSample) {
   phase -= std::floor(phase);
   const float oppositePhase = phase < 0.5f ? phase + 0.5f : phase - 0.5f;
   switch (wave) {
     case Wave::Triangle: return 1 - 4 * std::abs(oppositePhase - 0.5f);
-    case Wave::Saw: return 2 * phase - 1 - GetWaveJumpCorrection(phase, phaseStep);
+    case Wave::Saw: return 2 * phase - 1 - GetWaveJumpCorrection(phase, phasePerSample);
     case Wave::Square:
-      return (phase < 0.5f ? 1 : -1) + GetWaveJumpCorrection(phase, phaseStep) -
-             GetWaveJumpCorrection(oppositePhase, phaseStep);
-    default: return Sine(phase);
+      return (phase < 0.5f ? 1 : -1) + GetWaveJumpCorrection(phase, phasePerSample) -
+             GetWaveJumpCorrection(oppositePhase, phasePerSample);
+    default: return GetSine(phase);
   }
 }
 
@@ -132,12 +133,12 @@ float GetToneVolume(const Tone& tone, float time, float holdSeconds) {
     volume = tone.sustain + (1 - tone.sustain) * GetFadeVolume(time - tone.attack, tone.decay);
   }
   const bool isReleased = time > holdSeconds && (tone.release > 0 || tone.sustain > 0);
-  if (isReleased) volume *= GetFadeVolume(time - holdSeconds, std::max(tone.release, 0.02f));
+  if (isReleased) volume *= GetFadeVolume(time - holdSeconds, std::max(tone.release, minReleaseSeconds));
   return volume;
 }
 
 float GetSingleToneSeconds(const Tone& tone, float holdSeconds) {
-  const float decayEnd = tone.attack + tone.decay, releaseEnd = holdSeconds + std::max(tone.release, 0.02f);
+  const float decayEnd = tone.attack + tone.decay, releaseEnd = holdSeconds + std::max(tone.release, minReleaseSeconds);
   if (tone.sustain > 0) return releaseEnd;
   return tone.release > 0 ? std::min(decayEnd, releaseEnd) : decayEnd;
 }
@@ -151,16 +152,17 @@ void AddSingleTone(const Tone& tone, float pitch, float holdSeconds, float volum
   if (tone.wave == Wave::String) string.Pluck(pitch, tone.decay, noise.state);
   Filter filter;
   const bool isPitchChanging = tone.bend != 0 || tone.vibrato != 0;
-  float phase = 0, secondPhase = 0.37f, modulatorPhase = 0, currentVolume = 0, phaseStep = pitch / samplesPerSecond;
+  float phase = 0, secondPhase = 0.37f, modulatorPhase = 0, currentVolume = 0,
+        phasePerSample = pitch / samplesPerSecond;
   for (int start = 0; start < length; start += blockSize) {
     const float time = float(start) / samplesPerSecond, nextTime = float(start + blockSize) / samplesPerSecond;
     const int count = std::min(blockSize, length - start);
     if (isPitchChanging) {
       const float semitones = tone.bend * GetDecayFactor(time, tone.bendTime) +
-                              tone.vibrato * Sine(time * tone.vibratoRate) * std::min(1.0f, time * 4);
-      phaseStep = std::min(pitch * std::exp2(semitones / 12) / samplesPerSecond, 0.45f);
+                              tone.vibrato * GetSine(time * tone.vibratoRate) * std::min(1.0f, time * 4);
+      phasePerSample = std::min(pitch * std::exp2(semitones / 12) / samplesPerSecond, 0.45f);
     }
-    const float secondPhaseStep = phaseStep * std::exp2(tone.detune / 1200);
+    const float secondPhasePerSample = phasePerSample * std::exp2(tone.detune / 1200);
     const float modulationDepth = tone.fm ? tone.fm / (2 * pi) * GetDecayFactor(time, tone.fmDecay) : 0;
     if (tone.filter != FilterKind::None && (start == 0 || tone.sweep != 0))
       filter.SetFrequency(tone.cutoff * pitchFactor * std::exp2(tone.sweep * GetDecayFactor(time, tone.sweepTime)),
@@ -176,16 +178,16 @@ void AddSingleTone(const Tone& tone, float pitch, float holdSeconds, float volum
       } else {
         float modulatedPhase = phase;
         if (tone.fm) {
-          modulatedPhase += modulationDepth * Sine(modulatorPhase);
-          modulatorPhase += phaseStep * tone.fmRatio;
+          modulatedPhase += modulationDepth * GetSine(modulatorPhase);
+          modulatorPhase += phasePerSample * tone.fmRatio;
           modulatorPhase -= std::floor(modulatorPhase);
         }
-        value = WaveAt(tone.wave, modulatedPhase, phaseStep);
-        phase += phaseStep;
+        value = GetWaveValue(tone.wave, modulatedPhase, phasePerSample);
+        phase += phasePerSample;
         phase -= std::floor(phase);
         if (tone.detune) {
-          value = 0.5f * (value + WaveAt(tone.wave, secondPhase, secondPhaseStep));
-          secondPhase += secondPhaseStep;
+          value = 0.5f * (value + GetWaveValue(tone.wave, secondPhase, secondPhasePerSample));
+          secondPhase += secondPhasePerSample;
           secondPhase -= std::floor(secondPhase);
         }
       }
@@ -225,13 +227,13 @@ float GetRecipeSeconds(const SoundRecipe& recipe) {
   // Estimates how long the reverb can be heard after a tone.
   const float audibleReverbSeconds =
       recipe.reverb > 0 ? recipe.reverbSeconds * std::max(0.1f, 0.6f + std::log10(recipe.reverb) / 3) : 0;
-  float length = 0;
+  float recipeSeconds = 0;
   for (const Tone& tone : recipe.tones) {
     const float toneEnd = GetRepeatedToneSeconds(tone, tone.hold),
                 fadeSeconds = tone.sustain > 0 ? tone.release : tone.decay;
-    length = std::max(length, toneEnd + std::max(0.0f, audibleReverbSeconds - fadeSeconds / 2));
+    recipeSeconds = std::max(recipeSeconds, toneEnd + std::max(0.0f, audibleReverbSeconds - fadeSeconds / 2));
   }
-  return length;
+  return recipeSeconds;
 }
 
 Samples Render(const SoundRecipe& recipe) {
@@ -267,34 +269,36 @@ Samples Render(const SoundRecipe& recipe) {
 }
 
 Reverb::Reverb(float reverbSeconds) {
-  diffusers_[0].line.resize(size_t(0.0047f * samplesPerSecond));
-  diffusers_[1].line.resize(size_t(0.0113f * samplesPerSecond));
+  diffusers_[0].samples.resize(size_t(0.0047f * samplesPerSecond));
+  diffusers_[1].samples.resize(size_t(0.0113f * samplesPerSecond));
   static constexpr float lengths[] = {0.0311f, 0.0373f, 0.0419f, 0.0467f, 0.0523f, 0.0587f, 0.0631f, 0.0709f};
   for (int i = 0; i < 8; ++i) {
-    delays_[i].line.resize(size_t(lengths[i] * samplesPerSecond));
+    delays_[i].samples.resize(size_t(lengths[i] * samplesPerSecond));
     delays_[i].gain = std::pow(0.001f, lengths[i] / reverbSeconds);
   }
 }
 
 void Reverb::AddEchoesOf(float sample, float& left, float& right) {
   // The diffusers repeat each sample many times, so that the reverb doesn't sound metallic.
+  constexpr float diffusion = 0.6f, lowPassRatio = 0.6f;
   for (Delay& diffuser : diffusers_) {
-    const float delayed = diffuser.line[diffuser.index];
-    diffuser.line[diffuser.index] = sample + 0.6f * delayed;
-    sample = delayed - 0.6f * diffuser.line[diffuser.index];
-    if (++diffuser.index == diffuser.line.size()) diffuser.index = 0;
+    const float delayed = diffuser.samples[diffuser.oldestIndex];
+    diffuser.samples[diffuser.oldestIndex] = sample + diffusion * delayed;
+    sample = delayed - diffusion * diffuser.samples[diffuser.oldestIndex];
+    if (++diffuser.oldestIndex == diffuser.samples.size()) diffuser.oldestIndex = 0;
   }
-  float echoes[8], sum = 0;
+  float echoes[8], echoSum = 0;
   for (int i = 0; i < 8; ++i) {
     Delay& delay = delays_[i];
-    delay.lowPassed += 0.6f * (delay.line[delay.index] - delay.lowPassed);  // removes treble, as the walls of a room do
+    // Removes treble, as the walls of a room do.
+    delay.lowPassed += lowPassRatio * (delay.samples[delay.oldestIndex] - delay.lowPassed);
     echoes[i] = delay.lowPassed * delay.gain;
-    sum += echoes[i];
+    echoSum += echoes[i];
   }
   for (int i = 0; i < 8; ++i) {
     Delay& delay = delays_[i];
-    delay.line[delay.index] = sample + echoes[i] - sum / 4;
-    if (++delay.index == delay.line.size()) delay.index = 0;
+    delay.samples[delay.oldestIndex] = sample + echoes[i] - echoSum / 4;
+    if (++delay.oldestIndex == delay.samples.size()) delay.oldestIndex = 0;
     const bool isRight = i & 1, isInverted = i & 2;
     (isRight ? right : left) += isInverted ? -echoes[i] : echoes[i];
   }

@@ -88,8 +88,8 @@ class Reverb {
 
  private:
   struct Delay {
-    std::vector<float> line;
-    size_t index = 0;
+    std::vector<float> samples;
+    size_t oldestIndex = 0;
     float gain = 0, lowPassed = 0;
   };
   Delay diffusers_[2], delays_[8];

@@ -25,25 +25,25 @@ std::vector<std::string_view> Split(std::string_view text, char separator) {
 
 // Removes a note name such as "C", "F#" or "Bb" from the start of the text. Returns how many semitones the note is
 // above C, from 0 to 11. Returns nothing if the text doesn't start with a note name.
-std::optional<int> TakeSemitonesFromC(std::string_view& text) {
-  static constexpr int semitonesOfLetters[] = {9, 11, 0, 2, 4, 5, 7};  // for the letters A to G
+std::optional<int> ConsumeNoteAsSemitones(std::string_view& text) {
+  static constexpr int semitonesAboveCByLetter[] = {9, 11, 0, 2, 4, 5, 7};  // for the letters A to G
   if (text.empty() || text[0] < 'A' || text[0] > 'G') return {};
-  int semitones = semitonesOfLetters[text[0] - 'A'];
+  int semitonesAboveC = semitonesAboveCByLetter[text[0] - 'A'];
   text.remove_prefix(1);
-  if (text.starts_with('#')) ++semitones, text.remove_prefix(1);
-  if (text.starts_with('b')) --semitones, text.remove_prefix(1);
-  return (semitones + 12) % 12;
+  if (text.starts_with('#')) ++semitonesAboveC, text.remove_prefix(1);
+  if (text.starts_with('b')) --semitonesAboveC, text.remove_prefix(1);
+  return (semitonesAboveC + 12) % 12;
 }
 
 // Returns the number of a note such as "F#4". C4 is 60, and each semitone adds 1.
-std::optional<int> ParseNoteNumber(std::string_view text) {
+std::optional<int> ParseMidiNote(std::string_view text) {
   const bool isCFlat = text.starts_with("Cb"), isBSharp = text.starts_with("B#");
-  const std::optional<int> semitonesFromC = TakeSemitonesFromC(text);
-  const bool isOctave = text.size() == 1 && text[0] >= '0' && text[0] <= '9';
-  if (!semitonesFromC || !isOctave) return {};
+  const std::optional<int> semitonesAboveC = ConsumeNoteAsSemitones(text);
+  const bool hasOctave = text.size() == 1 && text[0] >= '0' && text[0] <= '9';
+  if (!semitonesAboveC || !hasOctave) return {};
   const int writtenOctave = text[0] - '0';
   const int octave = isCFlat ? writtenOctave - 1 : isBSharp ? writtenOctave + 1 : writtenOctave;  // Cb4 is B3
-  return *semitonesFromC + 12 * (octave + 1);
+  return *semitonesAboveC + 12 * (octave + 1);
 }
 
 struct Chord {
@@ -57,15 +57,15 @@ std::optional<Chord> ParseChord(std::string_view text) {
       {"m7", {0, 3, 7, 10}},   {"dim", {0, 3, 6}},     {"aug", {0, 4, 8}},   {"sus4", {0, 5, 7}},
       {"sus2", {0, 2, 7}},     {"6", {0, 4, 7, 9}},    {"m6", {0, 3, 7, 9}}, {"add9", {0, 4, 7, 14}},
       {"m7b5", {0, 3, 6, 10}}, {"dim7", {0, 3, 6, 9}}, {"5", {0, 7, 12}},    {"7sus4", {0, 5, 7, 10}}};
-  const std::optional<int> rootNote = TakeSemitonesFromC(text);
+  const std::optional<int> rootNote = ConsumeNoteAsSemitones(text);
   if (!rootNote) return {};
   const std::vector<std::string_view> chordAndBass = Split(text, '/');
   const auto chordKind = semitonesByChordKind.find(chordAndBass[0]);
   if (chordKind == semitonesByChordKind.end()) return {};
-  Chord chord{*rootNote, *rootNote, chordKind->second};
+  Chord chord{.root = *rootNote, .bass = *rootNote, .tones = chordKind->second};
   if (chordAndBass.size() > 1) {
     std::string_view bass = chordAndBass[1];
-    if (const std::optional<int> bassNote = TakeSemitonesFromC(bass)) chord.bass = *bassNote;
+    if (const std::optional<int> bassNote = ConsumeNoteAsSemitones(bass)) chord.bass = *bassNote;
   }
   return chord;
 }
@@ -78,23 +78,23 @@ struct TimedWord {
   std::string_view word;
 };
 
-enum class Slash : uint8_t { DividesWords, IsPartOfWord };  // "A5/G5" are two notes, but "C/E" is a single chord
+enum class SlashMeaning : uint8_t { DividesWords, IsPartOfWord };  // "A5/G5" are two notes, but "C/E" is a single chord
 
 // Splits a text into words, and computes when each word starts and how long it lasts.
-std::vector<TimedWord> ParseTimedWords(std::string_view text, Slash slash) {
+std::vector<TimedWord> ParseTimedWords(std::string_view text, SlashMeaning slashMeaning) {
   std::vector<TimedWord> timedWords;
-  double barStart = 0;
+  double barIndex = 0;
   for (std::string_view bar : Split(text, '|')) {
     const std::vector<std::string_view> words = Split(bar, ' ');
-    for (size_t i = 0; i < words.size(); ++i) {
-      const double wordStart = barStart + double(i) / double(words.size());
-      const std::vector<std::string_view> parts =
-          slash == Slash::DividesWords ? Split(words[i], '/') : std::vector{words[i]};
-      const double partLength = 1.0 / double(words.size() * parts.size());
-      for (size_t k = 0; k < parts.size(); ++k)
-        timedWords.push_back({wordStart + double(k) * partLength, partLength, parts[k]});
+    for (size_t wordIndex = 0; wordIndex < words.size(); ++wordIndex) {
+      const double wordStartInBars = barIndex + double(wordIndex) / double(words.size());
+      const std::vector<std::string_view> wordParts =
+          slashMeaning == SlashMeaning::DividesWords ? Split(words[wordIndex], '/') : std::vector{words[wordIndex]};
+      const double wordPartBars = 1.0 / double(words.size() * wordParts.size());
+      for (size_t partIndex = 0; partIndex < wordParts.size(); ++partIndex)
+        timedWords.push_back({wordStartInBars + double(partIndex) * wordPartBars, wordPartBars, wordParts[partIndex]});
     }
-    ++barStart;
+    ++barIndex;
   }
   return timedWords;
 }
@@ -104,9 +104,9 @@ int CountBars(std::string_view text) { return int(std::count(text.begin(), text.
 // Returns the text that `getText` finds in the section. If there is none, searches the section that the setting `use`
 // names.
 template <class GetText>
-std::string_view FindTextInSectionOrUsedSections(const Tune& tune, std::string_view sectionName, GetText getText) {
-  constexpr int maxDepth = 8;  // two sections could use each other
-  for (int depth = 0; depth < maxDepth; ++depth) {
+std::string_view FindOwnOrInheritedText(const Tune& tune, std::string_view sectionName, GetText getText) {
+  constexpr int maxInheritanceDepth = 8;  // two sections could use each other
+  for (int depth = 0; depth < maxInheritanceDepth; ++depth) {
     const auto section = tune.sections.find(std::string(sectionName));
     if (section == tune.sections.end()) break;
     if (const std::string* text = getText(section->second)) return *text;
@@ -116,12 +116,12 @@ std::string_view FindTextInSectionOrUsedSections(const Tune& tune, std::string_v
 }
 
 std::string_view FindChords(const Tune& tune, std::string_view sectionName) {
-  return FindTextInSectionOrUsedSections(
+  return FindOwnOrInheritedText(
       tune, sectionName, [](const TuneSection& section) { return section.chords.empty() ? nullptr : &section.chords; });
 }
 
-std::string_view FindPart(const Tune& tune, std::string_view sectionName, const std::string& playerName) {
-  return FindTextInSectionOrUsedSections(tune, sectionName, [&](const TuneSection& section) {
+std::string_view FindPartOfPlayer(const Tune& tune, std::string_view sectionName, const std::string& playerName) {
+  return FindOwnOrInheritedText(tune, sectionName, [&](const TuneSection& section) {
     const auto part = section.parts.find(playerName);
     return part == section.parts.end() ? nullptr : &part->second;
   });
@@ -147,7 +147,7 @@ class TuneRenderer {
     player_ = &player;
     playerName_ = &playerName;
     renderedNotes_.clear();
-    lowestNote_ = ParseNoteNumber(player.lowestNote).value_or(60);
+    lowestNote_ = ParseMidiNote(player.lowestNote).value_or(60);
 
     // Chooses the musician's volume so that all instruments with the same `level` are equally loud.
     if (frames_ > 0) {
@@ -158,7 +158,7 @@ class TuneRenderer {
 
     double sectionStart = 0;  // in bars
     for (const std::string& section : tune_.order) {
-      const std::string_view chords = FindChords(tune_, section), part = FindPart(tune_, section, playerName);
+      const std::string_view chords = FindChords(tune_, section), part = FindPartOfPlayer(tune_, section, playerName);
       if (!chords.empty() && !part.empty()) AddPart(chords, part, sectionStart);
       sectionStart += CountBars(chords);
     }
@@ -205,13 +205,13 @@ class TuneRenderer {
 
   void AddPart(std::string_view chords, std::string_view part, double sectionStart) {
     chords_.clear();
-    for (const TimedWord& chordWord : ParseTimedWords(chords, Slash::IsPartOfWord)) {
+    for (const TimedWord& chordWord : ParseTimedWords(chords, SlashMeaning::IsPartOfWord)) {
       const std::optional<Chord> chord = ParseChord(chordWord.word);
       if (!chord) reportError_(chordWord.word, "there is no such chord");
       chords_.push_back({chordWord.start, chord.value_or(Chord{})});
     }
     if (chords_.empty()) return;
-    const std::vector<TimedWord> partWords = ParseTimedWords(part, Slash::DividesWords);
+    const std::vector<TimedWord> partWords = ParseTimedWords(part, SlashMeaning::DividesWords);
     const int sectionBars = CountBars(chords), partBars = CountBars(part);
     std::vector<int> notes;
     double start = 0, length = 0;
@@ -262,7 +262,7 @@ class TuneRenderer {
       notes.push_back(MoveToOctaveAbove(lowestNote_, chord.root) + tone + 12 * (degree / 7));
     } else {
       for (std::string_view name : Split(word, '+')) {
-        const std::optional<int> note = ParseNoteNumber(name);
+        const std::optional<int> note = ParseMidiNote(name);
         if (note)
           notes.push_back(*note);
         else
@@ -341,7 +341,7 @@ float Length(const Tune& tune) {
   return float(barCount * tune.beats) * 60 / tune.tempo + endingSeconds;
 }
 
-void CheckTune(const Tune& tune, const Instruments& instruments, const ErrorCallback& reportError) {
+void ReportTuneErrors(const Tune& tune, const Instruments& instruments, const ErrorCallback& reportError) {
   for (const auto& [name, section] : tune.sections) {
     const bool usesItself = section.use == name, usesMissingSection = !tune.sections.contains(section.use);
     if (!section.use.empty() && (usesItself || usesMissingSection))

@@ -65,7 +65,7 @@ float Length(const Tune& tune);  // in seconds
 
 // Checks all texts of a tune and calls `reportError` for each word that can't be played.
 using ErrorCallback = std::function<void(std::string_view word, std::string_view error)>;
-void CheckTune(const Tune& tune, const Instruments& instruments, const ErrorCallback& reportError);
+void ReportTuneErrors(const Tune& tune, const Instruments& instruments, const ErrorCallback& reportError);
 
 struct MelodyNote {
   std::string_view player;

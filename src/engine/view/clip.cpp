@@ -269,7 +269,7 @@ void ClipPlayer::OnShown() {
   if (playOnShow && !clip.empty()) Play();
 }
 
-void ClipPlayer::ClipFrame(float seconds) {
+void ClipPlayer::OnClipUpdate(float seconds) {
   const Time& time = GetWorld().time;
   if (ignorePause && time.scale <= 0) seconds = time.realFrameSeconds;
   timeSinceStart_ += seconds;

@@ -113,7 +113,7 @@ class ClipPlayer : public Component {
 
  protected:
   void OnShown() override;
-  void ClipFrame(float seconds) override;
+  void OnClipUpdate(float seconds) override;
   virtual void OnClipEnded() {}  // called after the clip's end, unless a listener has started another clip
   float LoopCount() const;       // how many times the clip was played, such as 2.5
 

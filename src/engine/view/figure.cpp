@@ -117,7 +117,7 @@ void FigurePose::OnShown(const Component& owner) {
   struct LastPhase {
     float phase = 0;
   };
-  float& lastStartPhase = PerWorld<LastPhase>().phase;
+  float& lastStartPhase = GetWorldValue<LastPhase>().phase;
   constexpr float goldenRatio = 0.618f;  // with this step, the phases of several figures are very different
   lastStartPhase = std::fmod(lastStartPhase + goldenRatio, 1.f);
   const bool hasAnimator = owner.Owner().Get<Animator>() != nullptr;

@@ -56,7 +56,7 @@ float Tween::Ratio() const {
   return std::clamp(curTime / onPlayTime, 0.f, 1.f);
 }
 
-void Tween::TweenFrame(float seconds) {
+void Tween::OnTweenUpdate(float seconds) {
   if (unTimeScale) seconds = GetWorld().time.realFrameSeconds;
   if (seconds <= 0) return;
   if (remainingDelay_ > 0) {

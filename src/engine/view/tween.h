@@ -51,7 +51,7 @@ class Tween : public Component {
 
  protected:
   void OnCreated() override;
-  void TweenFrame(float seconds) override;
+  void OnTweenUpdate(float seconds) override;
 
  private:
   float Ratio() const;

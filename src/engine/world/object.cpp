@@ -54,7 +54,7 @@ Object& Object::AddChild(std::string name) {
   Object& child = *new Object(world_, std::move(name));
   child.isStarted_ = true;
   child.AttachTo(this);
-  child.UpdateIsShown();
+  child.ShowOrHideIfNeeded();
   return child;
 }
 
@@ -98,7 +98,7 @@ void Object::SetParent(Object& parent, bool keepWorldTransform) {
     depth_ = worldDepth - parent.WorldDepth();
     MarkTransformDirty();
   }
-  UpdateIsShown();
+  ShowOrHideIfNeeded();
 }
 
 int Object::Index() const {
@@ -106,11 +106,12 @@ int Object::Index() const {
   return int(std::find(parent_->children_.begin(), parent_->children_.end(), this) - parent_->children_.begin());
 }
 
-void Object::SetIndex(int index) {
+void Object::SetSiblingIndex(int index) {
   if (!parent_) return;
   std::vector<Object*>& siblings = parent_->children_;
   std::erase(siblings, this);
-  const size_t newIndex = index < 0 ? siblings.size() : std::min(size_t(index), siblings.size());
+  const bool mustBeLast = index < 0;
+  const size_t newIndex = mustBeLast ? siblings.size() : std::min(size_t(index), siblings.size());
   siblings.insert(siblings.begin() + newIndex, this);
   parent_->NotifyChildrenChanged();
 }
@@ -154,25 +155,25 @@ void Object::Destroy() {
 void Object::SetActive(bool isActive) {
   if (isActive_ == isActive) return;
   isActive_ = isActive;
-  if (isStarted_) UpdateIsShown();
+  if (isStarted_) ShowOrHideIfNeeded();
 }
 
 // Shows or hides the object and all objects below it. Must be called after a change of isActive_ or parent_.
-void Object::UpdateIsShown() {
+void Object::ShowOrHideIfNeeded() {
   const bool mustBeShown = isActive_ && isStarted_ && (!parent_ || parent_->isShown_) && !IsDestroyed();
   if (isShown_ == mustBeShown) return;
   isShown_ = mustBeShown;
   // Both loops below end early if a hook shows or hides this object again.
-  const auto hasHookChangedIsShown = [&] { return isShown_ != mustBeShown; };
-  for (size_t i = 0; i < components_.size() && !hasHookChangedIsShown(); ++i) {
+  const auto hasHookShownOrHiddenObject = [&] { return isShown_ != mustBeShown; };
+  for (size_t i = 0; i < components_.size() && !hasHookShownOrHiddenObject(); ++i) {
     Component& component = *components_[i];
-    component.RefreshUpdatePhases();
+    component.JoinOrLeaveUpdatePhases();
     if (!mustBeShown) world_.routines_.StopRoutinesOf(component);
     component.NotifyShownOrHidden(mustBeShown);
   }
-  for (size_t i = 0; i < children_.size() && !hasHookChangedIsShown();) {
+  for (size_t i = 0; i < children_.size() && !hasHookShownOrHiddenObject();) {
     Object* child = children_[i];
-    child->UpdateIsShown();
+    child->ShowOrHideIfNeeded();
     // If a hook has changed the list of children, starts again with the first child.
     const bool isOrderUnchanged = i < children_.size() && children_[i] == child;
     i = isOrderUnchanged ? i + 1 : 0;
@@ -225,7 +226,7 @@ Component& Object::AddComponent(const ComponentType& type, const std::function<v
   if (!isStarted_) return component;
   component.NotifyCreatedOnce();
   if (isShown_ && !component.IsDestroyed()) {
-    component.RefreshUpdatePhases();
+    component.JoinOrLeaveUpdatePhases();
     component.NotifyShownOrHidden(true);
   }
   return component;
@@ -248,11 +249,11 @@ void Component::SetEnabled(bool enabled) {
   if (isEnabled_ == enabled) return;
   isEnabled_ = enabled;
   if (!object_) return;
-  RefreshUpdatePhases();
+  JoinOrLeaveUpdatePhases();
   OnEnabledChanged();
 }
 
-void Component::RefreshUpdatePhases() {
+void Component::JoinOrLeaveUpdatePhases() {
   const bool isRunning = IsRunning();
   World& world = object_->world_;
   for (const UpdatePhase phase : members<UpdatePhase>) {

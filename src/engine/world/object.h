@@ -28,8 +28,8 @@ struct ComponentType;
 template <class T>
 const ComponentType& ComponentTypeOf();
 
-// The update phases of a frame, in their order. For example, the phase FixedStep calls Component::FixedStep.
-#define UPDATE_PHASES(X) X(FixedStep, 0) X(Frame, 1) X(ClipFrame, 2) X(TweenFrame, 3) X(LateFrame, 4)
+// The update phases of a frame, in their order. For example, the phase FixedUpdate calls Component::OnFixedUpdate.
+#define UPDATE_PHASES(X) X(FixedUpdate, 0) X(Update, 1) X(ClipUpdate, 2) X(TweenUpdate, 3) X(LateUpdate, 4)
 ENUM(UpdatePhase, uint8_t, UPDATE_PHASES)
 
 class Object final : public HandleTarget {
@@ -41,8 +41,8 @@ class Object final : public HandleTarget {
   const std::vector<Object*>& Children() const { return children_; }  // drawn in this order
   Object& AddChild(std::string name);
   void SetParent(Object& parent, bool keepWorldTransform = false);
-  int Index() const;         // the index in the parent's list of children
-  void SetIndex(int index);  // if `index` is -1 or too high, this object becomes the last child
+  int Index() const;                // the index in the parent's list of children
+  void SetSiblingIndex(int index);  // if `index` is -1 or too high, this object becomes the last child
   bool IsSameOrDescendantOf(const Object& possibleAncestor) const;
   void Destroy();
 
@@ -112,7 +112,7 @@ class Object final : public HandleTarget {
   void Detach();
   void NotifyChildrenChanged();
   void MarkTransformDirty();
-  void UpdateIsShown();
+  void ShowOrHideIfNeeded();
   void ResetHandlesAndSubscriptions();
 
   World& world_;
@@ -175,20 +175,21 @@ class Component : public HandleTarget {
   virtual void OnQuitting() {}
 
  private:
-  // Each function is called in the update phase of the same name. `seconds` is the game time since the last call, and 0
-  // while the game is paused. Never call these base functions: they turn off the phase for the whole class.
-  virtual void FixedStep(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::FixedStep); }
-  virtual void Frame(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::Frame); }
-  virtual void ClipFrame(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::ClipFrame); }
-  virtual void TweenFrame(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::TweenFrame); }
-  virtual void LateFrame(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::LateFrame); }
+  // Each function is called in its update phase: OnUpdate in the phase Update, and so on. `seconds` is the game time
+  // since the last call, and 0 while the game is paused. Never call these base functions: they turn off the phase for
+  // the whole class.
+  virtual void OnFixedUpdate(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::FixedUpdate); }
+  virtual void OnUpdate(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::Update); }
+  virtual void OnClipUpdate(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::ClipUpdate); }
+  virtual void OnTweenUpdate(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::TweenUpdate); }
+  virtual void OnLateUpdate(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::LateUpdate); }
 
   friend class Object;
   friend class World;
   friend class RoutineList;
   friend class TemplateBuilder;
   void RemoveClassFromPhase(UpdatePhase phase);
-  void RefreshUpdatePhases();
+  void JoinOrLeaveUpdatePhases();
   void NotifyCreatedOnce();
   void NotifyShownOrHidden(bool isShown);
 
@@ -223,7 +224,7 @@ template <class T>
 inline const ComponentType* registeredType = nullptr;
 
 template <class T>
-const ComponentType& DescribeComponent() {
+const ComponentType& GetOrCreateComponentType() {
   static const ComponentType type{
       .name = TypeName<T>(),
       .create = [] { return static_cast<Component*>(new T); },
@@ -240,7 +241,7 @@ const ComponentType& ComponentTypeOf() {
 }
 
 #define COMPONENT(Class) \
-  [[maybe_unused]] static const bool registered##Class = ComponentType::Register(DescribeComponent<Class>());
+  [[maybe_unused]] static const bool registered##Class = ComponentType::Register(GetOrCreateComponentType<Class>());
 
 // ---- finding components ----
 

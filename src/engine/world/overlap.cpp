@@ -74,12 +74,14 @@ bool AreTouching(const ConvexShape& a, const ConvexShape& b) {
   if (a.pointCount > b.pointCount) return AreTouching(b, a);
   const float maxDistance = a.radius + b.radius;
   // Circles, capsules and lines use simple formulas, because these are faster than b2Distance.
-  if (a.pointCount == 1 && b.pointCount <= 2) {
+  const bool isAPoint = a.pointCount == 1, isBPointOrSegment = b.pointCount <= 2, isBPolygon = b.pointCount > 2;
+  const bool areBothSegments = a.pointCount == 2 && b.pointCount == 2;
+  if (isAPoint && isBPointOrSegment) {
     const Vec2 nearest = FindNearestOnSegment(b.points[0], b.points[b.pointCount - 1], a.points[0]);
     return (a.points[0] - nearest).SquaredLength() <= maxDistance * maxDistance;
   }
-  if (a.pointCount == 2 && b.pointCount == 2) return DistanceBetweenSegments(a.points, b.points) <= maxDistance;
-  if (b.pointCount > 2 && IsInside(b, a.points[0])) return true;
+  if (areBothSegments) return DistanceBetweenSegments(a.points, b.points) <= maxDistance;
+  if (isBPolygon && IsInside(b, a.points[0])) return true;
 
   b2DistanceInput input;
   input.proxyA = MakeDistanceProxy(a);
@@ -103,11 +105,11 @@ bool AreOverlapping(const Rect& a, const Rect& b) {
 template <class Test>
 bool IsTrueForAnyConvexPart(const WorldShape& shape, const Rect& searchedArea, Test test) {
   const Vec2* points = shape.points.data();
-  const int count = int(shape.points.size());
-  if (count == 0) return false;
-  const bool hasSegments = shape.isChain && count > 1;
-  if (!hasSegments) return test(ConvexShape{points, count, shape.radius});
-  for (int i = 0; i + 1 < count; ++i) {
+  const int pointCount = int(shape.points.size());
+  if (pointCount == 0) return false;
+  const bool hasSegments = shape.isChain && pointCount > 1;
+  if (!hasSegments) return test(ConvexShape{points, pointCount, shape.radius});
+  for (int i = 0; i + 1 < pointCount; ++i) {
     const auto [minX, maxX] = std::minmax(points[i].x, points[i + 1].x);
     const auto [minY, maxY] = std::minmax(points[i].y, points[i + 1].y);
     const Rect segmentBounds{{minX - shape.radius, minY - shape.radius}, {maxX + shape.radius, maxY + shape.radius}};
@@ -117,12 +119,13 @@ bool IsTrueForAnyConvexPart(const WorldShape& shape, const Rect& searchedArea, T
 }
 
 bool IsConvex(const std::vector<Vec2>& points) {
+  constexpr float minTurnSine = 1e-4f;
   bool hasLeftTurn = false, hasRightTurn = false;
   for (size_t i = 0, count = points.size(); i < count; ++i) {
     const Vec2 corner = points[i], nextCorner = points[(i + 1) % count], cornerAfterNext = points[(i + 2) % count];
-    const float turn = (nextCorner - corner).Normalized().Cross((cornerAfterNext - nextCorner).Normalized());
-    hasLeftTurn |= turn > 1e-4f;
-    hasRightTurn |= turn < -1e-4f;
+    const float turnSine = (nextCorner - corner).Normalized().Cross((cornerAfterNext - nextCorner).Normalized());
+    hasLeftTurn |= turnSine > minTurnSine;
+    hasRightTurn |= turnSine < -minTurnSine;
   }
   return hasLeftTurn != hasRightTurn;
 }
@@ -237,7 +240,7 @@ struct Overlap {
   Collider* first;         // the collider with the smaller activationId_
   Collider* second;
   // Whether `first` and `second` have emitted `entered`.
-  bool hasFirstEntered = false, hasSecondEntered = false;
+  bool hasFirstEmittedEntered = false, hasSecondEmittedEntered = false;
   bool isContinuing = false;  // whether the colliders still overlap in the current step
   bool operator<(const Overlap& other) const { return activationIds < other.activationIds; }
 };
@@ -287,8 +290,8 @@ struct Overlaps::State {
   }
 
   void FindOverlaps();
-  void AddIfTouching(Collider& collider, Collider& other);
-  void CompareWithPreviousStep();
+  void AddOverlapIfTouching(Collider& collider, Collider& other);
+  void FindBegunAndEndedOverlaps();
   void EmitExited();
   void EmitEntered();
   static uint64_t CombineActivationIds(const Collider& first, const Collider& second) {
@@ -299,24 +302,24 @@ struct Overlaps::State {
 
 template <class T>
 void Overlaps::AddToList(std::vector<T*>& list, T& item) {
-  const bool isInList = item.index_ >= 0;
+  const bool isInList = item.listIndex_ >= 0;
   if (isInList) return;
-  item.index_ = int(list.size());
+  item.listIndex_ = int(list.size());
   list.push_back(&item);
 }
 
 // Removes an item, and moves the last item of the list to its place. This changes the order of the list, but is fast.
 template <class T>
 void Overlaps::RemoveFromList(std::vector<T*>& list, T& item) {
-  const bool isInList = item.index_ >= 0;
+  const bool isInList = item.listIndex_ >= 0;
   if (!isInList) return;
-  list[item.index_] = list.back();
-  list[item.index_]->index_ = item.index_;
+  list[item.listIndex_] = list.back();
+  list[item.listIndex_]->listIndex_ = item.listIndex_;
   list.pop_back();
-  item.index_ = -1;
+  item.listIndex_ = -1;
 }
 
-void Overlaps::State::AddIfTouching(Collider& collider, Collider& other) {
+void Overlaps::State::AddOverlapIfTouching(Collider& collider, Collider& other) {
   const bool wasAlreadyTested = other.lastSearchId_ == currentSearchId;  // `other` may be in several cells of the grid
   other.lastSearchId_ = currentSearchId;
   if (wasAlreadyTested || !collider.worldShape_.Touches(other.worldShape_)) return;
@@ -343,11 +346,12 @@ void Overlaps::State::FindOverlaps() {
       for (int otherLayer = 0; otherLayer < int(layer); ++otherLayer) {
         if (!(collisionMask >> otherLayer & 1)) continue;
         for (Collider* other : area.IsLarge() ? colliders[otherLayer] : largeColliders[otherLayer])
-          AddIfTouching(*collider, *other);
+          AddOverlapIfTouching(*collider, *other);
         if (area.IsLarge() || smallColliderCounts[otherLayer] == 0) continue;
         ForEachCell(area, otherLayer, [&](int entry) {
           for (; entry >= 0; entry = entries[entry].next)
-            if (AreOverlapping(bounds, entries[entry].bounds)) AddIfTouching(*collider, *entries[entry].collider);
+            if (AreOverlapping(bounds, entries[entry].bounds))
+              AddOverlapIfTouching(*collider, *entries[entry].collider);
         });
       }
       if (!isSearchedByLaterLayers) continue;
@@ -365,7 +369,7 @@ void Overlaps::State::FindOverlaps() {
 }
 
 // Finds out which overlaps have begun and which have ended in this step.
-void Overlaps::State::CompareWithPreviousStep() {
+void Overlaps::State::FindBegunAndEndedOverlaps() {
   // Uses a hash table to find the overlaps of the previous step. This is five times as fast as sorting the overlaps.
   const int bits = std::bit_width(activeOverlaps.size()) + 1;
   overlapIndices.assign(size_t(1) << bits, -1);
@@ -400,8 +404,8 @@ void Overlaps::State::CompareWithPreviousStep() {
 void Overlaps::State::EmitExited() {
   // Calls IsDestroyed() again before each signal, because the previous listeners may have destroyed colliders.
   for (const Overlap& overlap : endedOverlaps) {
-    if (overlap.hasFirstEntered && !overlap.first->IsDestroyed()) overlap.first->exited.Emit(*overlap.second);
-    if (overlap.hasSecondEntered && !overlap.second->IsDestroyed()) overlap.second->exited.Emit(*overlap.first);
+    if (overlap.hasFirstEmittedEntered && !overlap.first->IsDestroyed()) overlap.first->exited.Emit(*overlap.second);
+    if (overlap.hasSecondEmittedEntered && !overlap.second->IsDestroyed()) overlap.second->exited.Emit(*overlap.first);
   }
 }
 
@@ -414,10 +418,10 @@ void Overlaps::State::EmitEntered() {
     if (!areBothStillDetectable()) continue;
     const size_t index = activeOverlaps.size();
     activeOverlaps.push_back(overlap);
-    activeOverlaps[index].hasFirstEntered = true;
+    activeOverlaps[index].hasFirstEmittedEntered = true;
     overlap.first->entered.Emit(*overlap.second);
     if (!areBothStillDetectable()) continue;
-    activeOverlaps[index].hasSecondEntered = true;
+    activeOverlaps[index].hasSecondEmittedEntered = true;
     overlap.second->entered.Emit(*overlap.first);
   }
 }
@@ -469,7 +473,7 @@ void Overlaps::Step(float seconds) {
     object.SetPosition(object.Position() + worldToParent.TransformVector(body->velocity * seconds));
   }
   state_->FindOverlaps();
-  state_->CompareWithPreviousStep();
+  state_->FindBegunAndEndedOverlaps();
   state_->EmitExited();
   state_->EmitEntered();
 }

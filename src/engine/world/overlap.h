@@ -82,7 +82,7 @@ class Collider : public Component {
   // The WorldTransformVersion() for which worldShape_ was computed. 0 if worldShape_ must be computed again.
   mutable uint32_t worldShapeVersion_ = 0;
   int layerIndex_ = -1;
-  int index_ = -1;  // the index in the layer's list of detectable colliders, or -1
+  int listIndex_ = -1;  // the index in the layer's list of detectable colliders, or -1
   // A unique number while the collider is detectable, that is, while it is shown, enabled and on a valid layer.
   // Otherwise 0.
   uint32_t activationId_ = 0;
@@ -102,7 +102,7 @@ class Body : public Component {
 
  private:
   friend class Overlaps;
-  int index_ = -1;  // the index in the list of all shown bodies, or -1
+  int listIndex_ = -1;  // the index in the list of all shown bodies, or -1
 };
 
 class Overlaps {

@@ -10,68 +10,68 @@ COMPONENT(PathAgent)
 
 // ---- the grid ----
 
-void PathGrid::UpdateCells() {
-  if (isUpToDate_) return;
-  isUpToDate_ = true;
-  const Vec2 size = area.Size() / cellSize;
-  columns_ = std::max(0, int(std::lround(size.x)));
-  rows_ = std::max(0, int(std::lround(size.y)));
-  isBlocked_.assign(size_t(columns_) * rows_, false);
+void PathGrid::UpdateBlockedCells() {
+  if (areCellsUpToDate_) return;
+  areCellsUpToDate_ = true;
+  const Vec2 sizeInCells = area.Size() / cellSize;
+  columns_ = std::max(0, int(std::lround(sizeInCells.x)));
+  rows_ = std::max(0, int(std::lround(sizeInCells.y)));
+  isCellBlocked_.assign(size_t(columns_) * rows_, false);
   for (const PathObstacle* obstacle : Owner().GetAllInTree<PathObstacle>()) {
     const Vec2 center = obstacle->Owner().WorldMatrix().TransformPoint(obstacle->offset);
     const Rect blockedArea{center - obstacle->size / 2, center + obstacle->size / 2};
-    for (int i = 0; i < int(isBlocked_.size()); ++i)
-      if (blockedArea.Contains(CellCenter(i))) isBlocked_[i] = true;
+    for (int i = 0; i < int(isCellBlocked_.size()); ++i)
+      if (blockedArea.Contains(GetCellCenter(i))) isCellBlocked_[i] = true;
   }
-  freePositions_.clear();
-  for (int i = 0; i < int(isBlocked_.size()); ++i)
-    if (!isBlocked_[i]) freePositions_.push_back(CellCenter(i));
+  freeCellCenters_.clear();
+  for (int i = 0; i < int(isCellBlocked_.size()); ++i)
+    if (!isCellBlocked_[i]) freeCellCenters_.push_back(GetCellCenter(i));
 }
 
-int PathGrid::CellAt(Vec2 position) const {
+int PathGrid::GetCellIndexAt(Vec2 position) const {
   const Vec2 positionInCells = (position - area.min) / cellSize;
   const auto toIndex = [](float value, int count) { return int(std::clamp(std::floor(value), 0.f, float(count - 1))); };
   const int column = toIndex(positionInCells.x, columns_), row = toIndex(positionInCells.y, rows_);
   return row * columns_ + column;
 }
 
-Vec2 PathGrid::CellCenter(int cell) const {
+Vec2 PathGrid::GetCellCenter(int cell) const {
   const int column = cell % columns_, row = cell / columns_;
   return area.min + Vec2{column + 0.5f, row + 0.5f} * cellSize;
 }
 
-int PathGrid::FindNearestFreeCell(Vec2 position) const {
-  if (const int cell = CellAt(position); !isBlocked_[cell]) return cell;
+int PathGrid::FindNearestFreeCellIndex(Vec2 position) const {
+  if (const int cell = GetCellIndexAt(position); !isCellBlocked_[cell]) return cell;
   const auto isNearer = [&](Vec2 a, Vec2 b) { return (a - position).SquaredLength() < (b - position).SquaredLength(); };
-  return CellAt(*std::min_element(freePositions_.begin(), freePositions_.end(), isNearer));
+  return GetCellIndexAt(*std::min_element(freeCellCenters_.begin(), freeCellCenters_.end(), isNearer));
 }
 
 bool PathGrid::IsLineFree(Vec2 from, Vec2 to) const {
-  constexpr int stepsPerCell = 4;
-  const int stepCount = int((to - from).Length() / cellSize * stepsPerCell) + 1;
-  for (int i = 0; i <= stepCount; ++i)
-    if (isBlocked_[CellAt(Lerp(from, to, float(i) / float(stepCount)))]) return false;
+  constexpr int testedPointsPerCell = 4;
+  const int intervalCount = int((to - from).Length() / cellSize * testedPointsPerCell) + 1;
+  for (int i = 0; i <= intervalCount; ++i)
+    if (isCellBlocked_[GetCellIndexAt(Lerp(from, to, float(i) / float(intervalCount)))]) return false;
   return true;
 }
 
 const std::vector<Vec2>& PathGrid::FreePositions() {
-  UpdateCells();
-  return freePositions_;
+  UpdateBlockedCells();
+  return freeCellCenters_;
 }
 
 std::vector<Vec2> PathGrid::FindPath(Vec2 start, Vec2 destination) {
-  UpdateCells();
-  if (freePositions_.empty()) return {};
-  const int startCell = FindNearestFreeCell(start), targetCell = FindNearestFreeCell(destination);
-  const bool isDestinationFree = CellAt(destination) == targetCell && area.Contains(destination);
-  const Vec2 target = isDestinationFree ? destination : CellCenter(targetCell);
+  UpdateBlockedCells();
+  if (freeCellCenters_.empty()) return {};
+  const int startCell = FindNearestFreeCellIndex(start), targetCell = FindNearestFreeCellIndex(destination);
+  const bool isDestinationFree = GetCellIndexAt(destination) == targetCell && area.Contains(destination);
+  const Vec2 target = isDestinationFree ? destination : GetCellCenter(targetCell);
 
   // The A* algorithm. All lengths are in cells.
   constexpr float infinity = std::numeric_limits<float>::infinity();
-  std::vector<float> lengthsFromStart(isBlocked_.size(), infinity);
-  std::vector<int> previousCells(isBlocked_.size(), -1);
+  std::vector<float> lengthsFromStart(isCellBlocked_.size(), infinity);
+  std::vector<int> previousCells(isCellBlocked_.size(), -1);
   const auto estimateRemaining = [&](int cell) {
-    return (CellCenter(cell) - CellCenter(targetCell)).Length() / cellSize;
+    return (GetCellCenter(cell) - GetCellCenter(targetCell)).Length() / cellSize;
   };
   using OpenCell = std::pair<float, int>;  // the minimum length of a path through a cell, and the index of this cell
   std::priority_queue<OpenCell, std::vector<OpenCell>, std::greater<>> openCells;
@@ -90,7 +90,7 @@ std::vector<Vec2> PathGrid::FindPath(Vec2 start, Vec2 destination) {
         if (column + x < 0 || column + x >= columns_ || row + y < 0 || row + y >= rows_) continue;
         const int neighbour = cell + y * columns_ + x;
         // A diagonal step is only allowed if both cells beside it are free.
-        if (isBlocked_[neighbour] || isBlocked_[cell + x] || isBlocked_[cell + y * columns_]) continue;
+        if (isCellBlocked_[neighbour] || isCellBlocked_[cell + x] || isCellBlocked_[cell + y * columns_]) continue;
         const bool isDiagonal = x != 0 && y != 0;
         const float newLength = lengthsFromStart[cell] + (isDiagonal ? 1.4142136f : 1);
         if (newLength >= lengthsFromStart[neighbour]) continue;
@@ -100,14 +100,14 @@ std::vector<Vec2> PathGrid::FindPath(Vec2 start, Vec2 destination) {
       }
   }
 
-  std::vector<Vec2> positions{nearestCell == targetCell ? target : CellCenter(nearestCell)};
+  std::vector<Vec2> positions{nearestCell == targetCell ? target : GetCellCenter(nearestCell)};
   for (int cell = previousCells[nearestCell]; cell >= 0; cell = previousCells[cell])
-    positions.push_back(CellCenter(cell));
+    positions.push_back(GetCellCenter(cell));
   std::reverse(positions.begin(), positions.end());
 
   // Keeps only the corners of the path. Between two corners, the agent can walk in a straight line.
   std::vector<Vec2> corners;
-  Vec2 lastCorner = isBlocked_[CellAt(start)] ? positions.front() : start;
+  Vec2 lastCorner = isCellBlocked_[GetCellIndexAt(start)] ? positions.front() : start;
   if (lastCorner != start) corners.push_back(lastCorner);
   for (size_t i = 0; i + 1 < positions.size(); ++i)
     if (!IsLineFree(lastCorner, positions[i + 1])) corners.push_back(lastCorner = positions[i]);
@@ -124,13 +124,13 @@ void PathObstacle::MarkGridDirty() {
 void PathAgent::GoTo(Vec2 destination) {
   PathGrid* grid = Owner().GetInParents<PathGrid>();
   path_ = grid ? grid->FindPath(Owner().WorldPosition(), destination) : std::vector{destination};
-  nextCorner_ = 0;
+  nextCornerIndex_ = 0;
 }
 
 void PathAgent::SkipPartOfPath(float ratioOfRemainingPath) {
   float remainingLength = 0;
   Vec2 previous = Owner().WorldPosition();
-  for (size_t i = nextCorner_; i < path_.size(); ++i) {
+  for (size_t i = nextCornerIndex_; i < path_.size(); ++i) {
     remainingLength += (path_[i] - previous).Length();
     previous = path_[i];
   }
@@ -140,21 +140,21 @@ void PathAgent::SkipPartOfPath(float ratioOfRemainingPath) {
 void PathAgent::Teleport(Vec2 position) {
   Owner().SetWorldPosition(position);
   path_.clear();
-  nextCorner_ = 0;
+  nextCornerIndex_ = 0;
 }
 
-void PathAgent::Frame(float seconds) {
+void PathAgent::OnUpdate(float seconds) {
   if (canMove) WalkAlongPath(speed * seconds);
 }
 
 void PathAgent::WalkAlongPath(float distance) {
   Vec2 position = Owner().WorldPosition();
-  while (distance > 0 && nextCorner_ < path_.size()) {
-    const Vec2 offsetToCorner = path_[nextCorner_] - position;
+  while (distance > 0 && nextCornerIndex_ < path_.size()) {
+    const Vec2 offsetToCorner = path_[nextCornerIndex_] - position;
     const float distanceToCorner = offsetToCorner.Length();
     const bool reachesCorner = distanceToCorner <= distance;
     if (reachesCorner)
-      position = path_[nextCorner_++];
+      position = path_[nextCornerIndex_++];
     else
       position += offsetToCorner * (distance / distanceToCorner);
     distance -= distanceToCorner;

@@ -23,20 +23,21 @@ class PathGrid : public Component {
   // path ends in the reachable cell that is nearest to `destination`.
   std::vector<Vec2> FindPath(Vec2 start, Vec2 destination);
 
-  const std::vector<Vec2>& FreePositions();  // the centers of all free cells
-  void MarkDirty() { isUpToDate_ = false; }  // must be called after an obstacle has moved
+  const std::vector<Vec2>& FreePositions();        // the centers of all free cells
+  void MarkDirty() { areCellsUpToDate_ = false; }  // must be called after an obstacle has moved
 
  private:
-  void UpdateCells();
-  int CellAt(Vec2 position) const;  // the index of the cell at `position`, or of the nearest cell if it is outside
-  Vec2 CellCenter(int cell) const;
-  int FindNearestFreeCell(Vec2 position) const;
+  void UpdateBlockedCells();
+  // Returns the cell at `position`, or the nearest cell if `position` is outside of the grid.
+  int GetCellIndexAt(Vec2 position) const;
+  Vec2 GetCellCenter(int cell) const;
+  int FindNearestFreeCellIndex(Vec2 position) const;
   bool IsLineFree(Vec2 from, Vec2 to) const;  // whether a straight line between the positions touches no blocked cell
 
-  bool isUpToDate_ = false;
+  bool areCellsUpToDate_ = false;
   int columns_ = 0, rows_ = 0;
-  std::vector<char> isBlocked_;  // for each cell
-  std::vector<Vec2> freePositions_;
+  std::vector<char> isCellBlocked_;  // for each cell
+  std::vector<Vec2> freeCellCenters_;
 };
 
 class PathObstacle : public Component {
@@ -61,16 +62,16 @@ class PathAgent : public Component {
   void GoTo(Vec2 destination);                      // finds a path to the destination and starts walking
   void SkipPartOfPath(float ratioOfRemainingPath);  // jumps forward by a part of the remaining path, from 0 to 1
   void Teleport(Vec2 position);                     // moves the object to the position, and ends its path
-  bool HasArrived() const { return nextCorner_ >= path_.size(); }
+  bool HasArrived() const { return nextCornerIndex_ >= path_.size(); }
   // Returns the corners of the agent's current path, or of his last path if he has arrived. Includes the corners that
   // he has already passed.
   const std::vector<Vec2>& Path() const { return path_; }
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void WalkAlongPath(float distance);
   std::vector<Vec2> path_;
-  size_t nextCorner_ = 0;  // an index in path_
+  size_t nextCornerIndex_ = 0;  // an index in path_
 };

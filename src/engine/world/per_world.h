@@ -1,12 +1,12 @@
-// PerWorld returns a value of type T that exists once for each World. A new World starts with a new value.
+// GetWorldValue returns a value of type T that exists once for each World. A new World starts with a new value.
 //
-//   ++PerWorld<Steps>().count;
+//   ++GetWorldValue<Steps>().count;
 #pragma once
 
 #include "engine/world/world.h"
 
 template <class T>
-T& PerWorld() {
+T& GetWorldValue() {
   static T value;
   static int worldIdOfValue = 0;
   const int currentWorldId = World::Exists() ? World::Current().Root().Id() : 0;

@@ -27,21 +27,21 @@ struct FreeBlock {
 FreeBlock* freeBlocks[maxBlockSize / blockSizeStep + 1];  // a linked list of free blocks for each block size
 
 // Returns the index in `freeBlocks` for blocks of this size.
-size_t GetFreeBlocksIndex(size_t size) { return (size + blockSizeStep - 1) / blockSizeStep; }
+size_t GetSizeClass(size_t size) { return (size + blockSizeStep - 1) / blockSizeStep; }
 }  // namespace
 
 void* RoutinePromise::operator new(size_t size) {
   if (size > maxBlockSize) return ::operator new(size);
-  const size_t freeBlocksIndex = GetFreeBlocksIndex(size);
-  FreeBlock* freeBlock = freeBlocks[freeBlocksIndex];
-  if (!freeBlock) return ::operator new(freeBlocksIndex* blockSizeStep);
-  freeBlocks[freeBlocksIndex] = freeBlock->next;
+  const size_t sizeClass = GetSizeClass(size);
+  FreeBlock* freeBlock = freeBlocks[sizeClass];
+  if (!freeBlock) return ::operator new(sizeClass* blockSizeStep);
+  freeBlocks[sizeClass] = freeBlock->next;
   return freeBlock;
 }
 
 void RoutinePromise::operator delete(void* memory, size_t size) {
   if (size > maxBlockSize) return ::operator delete(memory);
-  FreeBlock*& firstFreeBlock = freeBlocks[GetFreeBlocksIndex(size)];
+  FreeBlock*& firstFreeBlock = freeBlocks[GetSizeClass(size)];
   firstFreeBlock = new (memory) FreeBlock{.next = firstFreeBlock};
 }
 
@@ -79,7 +79,7 @@ RoutineHandle RoutineList::Start(Component& owner, Routine routine) {
   const RoutinePromise::CoroutineHandle coroutine = std::exchange(routine.routine_, nullptr);
   RoutinePromise& promise = coroutine.promise();
   promise.owner = &owner;
-  promise.previous = owner.lastRoutine_;
+  promise.previousOfOwner = owner.lastRoutine_;
   owner.lastRoutine_ = &promise;
   routines_.push_back(coroutine);
   const RoutineHandle handle(promise);
@@ -98,7 +98,7 @@ void RoutineList::Resume(RoutinePromise::CoroutineHandle routine) {
   hasAnyRoutineEnded_ |= promise.isStopped;
 }
 
-void RoutineList::ResumeRoutines(World& world, RoutinePhase phase) {
+void RoutineList::ResumeReadyRoutines(World& world, RoutinePhase phase) {
   const bool isEndOfFrame = phase == RoutinePhase::EndOfFrame;
   // If a routine has ended, checks all routines again, because another routine may have waited for it.
   do {
@@ -123,8 +123,8 @@ void RoutineList::FreeEndedRoutines() {
     if (!canBeFreed) return false;
     // Removes the routine from the owner's linked list.
     RoutinePromise** linkToPromise = &promise.owner->lastRoutine_;
-    while (*linkToPromise != &promise) linkToPromise = &(*linkToPromise)->previous;
-    *linkToPromise = promise.previous;
+    while (*linkToPromise != &promise) linkToPromise = &(*linkToPromise)->previousOfOwner;
+    *linkToPromise = promise.previousOfOwner;
     endedRoutines_.push_back(routine);
     return true;
   });
@@ -137,5 +137,6 @@ void RoutineList::FreeEndedRoutines() {
 }
 
 void RoutineList::StopRoutinesOf(Component& owner) {
-  for (RoutinePromise* promise = owner.lastRoutine_; promise; promise = promise->previous) promise->isStopped = true;
+  for (RoutinePromise* promise = owner.lastRoutine_; promise; promise = promise->previousOfOwner)
+    promise->isStopped = true;
 }

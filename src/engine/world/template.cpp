@@ -201,7 +201,7 @@ class TemplateBuilder {
       for (size_t i = 0; object && i < object->components_.size(); ++i) object->components_[i]->NotifyCreatedOnce();
     for (const Handle<Object>& object : objects)
       for (size_t i = 0; object && object->isShown_ && i < object->components_.size(); ++i) {
-        object->components_[i]->RefreshUpdatePhases();
+        object->components_[i]->JoinOrLeaveUpdatePhases();
         object->components_[i]->NotifyShownOrHidden(true);
       }
   }

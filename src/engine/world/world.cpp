@@ -18,7 +18,7 @@ World::World() {
   overlaps_ = std::make_unique<Overlaps>();
   root_ = new Object(*this, "World");
   root_->isStarted_ = true;
-  root_->UpdateIsShown();
+  root_->ShowOrHideIfNeeded();
 }
 
 World::~World() {
@@ -52,9 +52,9 @@ void World::ForEachComponent(UpdatePhase phase, Call call) {
     if (Component* component = phaseList.components[i]) call(*component);
 }
 
-void World::FixedStep() {
+void World::RunFixedUpdate() {
   const float seconds = time.step * time.scale;
-  ForEachComponent(UpdatePhase::FixedStep, [&](Component& component) { component.FixedStep(seconds); });
+  ForEachComponent(UpdatePhase::FixedUpdate, [&](Component& component) { component.OnFixedUpdate(seconds); });
   overlaps_->Step(seconds);
 }
 
@@ -63,21 +63,22 @@ void World::PlayFrame(double realSeconds) {
   time.realFrameSeconds = float(realSeconds);
   time.real += realSeconds;
   if (time.scale > 0) fixedStepAccumulator_ += realSeconds;
-  // FixedStep may change time.scale and time.step, so the loop reads both again for each step.
-  while (time.scale > 0 && time.step > 0 && fixedStepAccumulator_ >= time.step - 1e-9) {
+  // OnFixedUpdate may change time.scale and time.step, so the loop reads both again for each step.
+  constexpr double roundingTolerance = 1e-9;
+  while (time.scale > 0 && time.step > 0 && fixedStepAccumulator_ >= time.step - roundingTolerance) {
     fixedStepAccumulator_ -= time.step;
-    FixedStep();
+    RunFixedUpdate();
   }
   if (time.scale > 0) time.secondsSinceStep = float(std::max(0.0, fixedStepAccumulator_) * time.scale);
 
   time.frameSeconds = float(realSeconds * time.scale);
   time.game += realSeconds * time.scale;
   input.Emit();
-  ForEachComponent(UpdatePhase::Frame, [&](Component& component) { component.Frame(time.frameSeconds); });
-  routines_.ResumeRoutines(*this, RoutinePhase::AfterFramePhase);
-  ForEachComponent(UpdatePhase::ClipFrame, [&](Component& component) { component.ClipFrame(time.frameSeconds); });
-  ForEachComponent(UpdatePhase::TweenFrame, [&](Component& component) { component.TweenFrame(time.frameSeconds); });
-  ForEachComponent(UpdatePhase::LateFrame, [&](Component& component) { component.LateFrame(time.frameSeconds); });
+  ForEachComponent(UpdatePhase::Update, [&](Component& component) { component.OnUpdate(time.frameSeconds); });
+  routines_.ResumeReadyRoutines(*this, RoutinePhase::AfterUpdatePhase);
+  ForEachComponent(UpdatePhase::ClipUpdate, [&](Component& component) { component.OnClipUpdate(time.frameSeconds); });
+  ForEachComponent(UpdatePhase::TweenUpdate, [&](Component& component) { component.OnTweenUpdate(time.frameSeconds); });
+  ForEachComponent(UpdatePhase::LateUpdate, [&](Component& component) { component.OnLateUpdate(time.frameSeconds); });
   EndFrame();
 }
 
@@ -99,7 +100,7 @@ void World::EndFrame() {
   }
   for (Object* object : destroyedObjects_) delete object;
   destroyedObjects_.clear();
-  routines_.ResumeRoutines(*this, RoutinePhase::EndOfFrame);
+  routines_.ResumeReadyRoutines(*this, RoutinePhase::EndOfFrame);
 
   // Removes the null pointers from each phase list, but only if at least a quarter of the list's pointers are null.
   for (const UpdatePhase phase : members<UpdatePhase>) {

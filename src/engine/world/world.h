@@ -4,7 +4,7 @@
 // - fixed steps, as many as fit into the time that has passed. Each of them updates the components, then moves the
 //   bodies, and then emits `exited` and `entered` of the colliders.
 // - the signal `input`
-// - the update phase Frame, then the routines, then the phases ClipFrame, TweenFrame and LateFrame
+// - the update phase Update, then the routines, then the phases ClipUpdate, TweenUpdate and LateUpdate
 // - the end of the frame: frees destroyed objects, then continues the routines that wait for EndOfFrame
 //
 // The World is drawn between two frames. Drawing changes nothing in the World.
@@ -35,13 +35,13 @@ struct Time {
 };
 
 // The two moments in each frame at which waiting routines can continue.
-enum class RoutinePhase : uint8_t { AfterFramePhase, EndOfFrame };
+enum class RoutinePhase : uint8_t { AfterUpdatePhase, EndOfFrame };
 
 // Runs the routines of all components. Defined in routine.cpp.
 class RoutineList {
  public:
   RoutineHandle Start(Component& owner, Routine routine);
-  void ResumeRoutines(World& world, RoutinePhase phase);  // continues all routines whose wait is over
+  void ResumeReadyRoutines(World& world, RoutinePhase phase);  // continues all routines whose wait is over
   void StopRoutinesOf(Component& owner);
   void FreeEndedRoutines();  // frees the memory of all routines that have ended
 
@@ -71,7 +71,7 @@ class World {
   void PlayFrame(double realSeconds);  // runs one frame with the given length
   void PlayFor(double realSeconds);    // runs several frames of 1/60 s; for tests and tools
 
-  // Emitted in each frame before the update phase Frame. The class Input listens to this signal to handle taps and
+  // Emitted in each frame before the update phase Update. The class Input listens to this signal to handle taps and
   // keys.
   Signal<> input;
 
@@ -91,7 +91,7 @@ class World {
   void RemoveFromPhase(UpdatePhase phase, Component& component);
   template <class Call>
   void ForEachComponent(UpdatePhase phase, Call call);
-  void FixedStep();
+  void RunFixedUpdate();
   void EndFrame();
 
   std::unique_ptr<Overlaps> overlaps_;

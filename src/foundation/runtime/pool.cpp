@@ -9,7 +9,7 @@ void Pool::ReportMissing(std::string_view kind, std::string_view key) {
 }
 
 PoolItem* Pool::TakeItem(size_t group, PoolItem* (*findItem)(const Object&)) {
-  std::vector<Handle<PoolItem>>& idleItems = groups_[group].idle;
+  std::vector<Handle<PoolItem>>& idleItems = groups_[group].unusedItems;
   PoolItem* item = nullptr;
   while (!item && !idleItems.empty()) {
     item = idleItems.back().Get();
@@ -41,7 +41,7 @@ void Pool::Return(PoolItem& item) {
   if (!isInUse) return;
   item.pool_ = nullptr;
   RemoveFromUsedItems(item.usedIndex_);
-  groups_[item.group_].idle.push_back(item);
+  groups_[item.group_].unusedItems.push_back(item);
   if (parent_ && item.Owner().Parent() != parent_.Get()) item.Owner().SetParent(*parent_, true);
   item.Owner().SetActive(false);
   item.Clear();

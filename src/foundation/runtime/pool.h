@@ -47,7 +47,7 @@ class Pool {
   // The templates and unused objects of one key.
   struct PoolGroup {
     std::vector<const Template*> templates;  // each new object uses a random template
-    std::vector<Handle<PoolItem>> idle;
+    std::vector<Handle<PoolItem>> unusedItems;
   };
   PoolItem* TakeItem(size_t group, PoolItem* (*findItem)(const Object&));
   std::vector<PoolItem*> GetUsedItems(size_t group) const;

@@ -40,10 +40,10 @@ struct Popups {
 };
 
 template <class... Arguments>
-void OpenPopup(std::string_view popup, Arguments&&... arguments) {
+void OpenPopup(std::string_view popupName, Arguments&&... arguments) {
   PopupArguments wrappedArguments;
   (wrappedArguments.push_back(Popups::Wrap(std::forward<Arguments>(arguments))), ...);
-  Popups::Get().open(popup, std::move(wrappedArguments));
+  Popups::Get().open(popupName, std::move(wrappedArguments));
 }
 inline void ClosePopup(std::string_view popup) { Popups::Get().close(popup); }
 // Whether the popup is open. Also returns true while another popup covers this popup.

@@ -24,9 +24,9 @@ WallClock WallClock::MakeDeviceClock() {
     return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
   };
   // Reads the time zone only once a second, because reading it in every frame would take too long.
-  const auto readZoneOffset = [lastReadAt = time_t(-1), offset = 0.0]() mutable {
+  const auto readZoneOffset = [lastReadTime = time_t(-1), offset = 0.0]() mutable {
     const time_t now = time(nullptr);
-    const bool wasReadThisSecond = std::exchange(lastReadAt, now) == now;
+    const bool wasReadThisSecond = std::exchange(lastReadTime, now) == now;
     if (wasReadThisSecond) return offset;
     tm localTime{};
     tzset();
@@ -87,7 +87,7 @@ void TimeManager::SetAddTime(int seconds) {
 // After a pause, the next frame updates serverClockOffset_, because the user may have changed the device's clock. The
 // OnPaused functions of other components still use the old offset.
 void TimeManager::OnPaused(bool paused) { needsOffsetUpdate_ = !paused && isServerTimeKnown_; }
-void TimeManager::Frame(float) {
+void TimeManager::OnUpdate(float) {
   if (!needsOffsetUpdate_) return;
   needsOffsetUpdate_ = false;
   UpdateServerClockOffset();

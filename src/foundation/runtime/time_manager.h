@@ -51,7 +51,7 @@ class TimeManager : public SceneSingleton<TimeManager> {
 
  protected:
   void OnPaused(bool paused) override;
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   Routine Delay(float seconds, std::function<void()> callback);

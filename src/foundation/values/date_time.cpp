@@ -27,8 +27,8 @@ std::string DateTime::ToText() const {
   const Parts parts = GetParts();
   std::string text = fmt::format("{:04}-{:02}-{:02}T{:02}:{:02}:{:02}", parts.year, parts.month, parts.day, parts.hour,
                                  parts.minute, parts.second);
-  if (const int64_t fraction = (milliseconds % 1000 + 1000) % 1000) {
-    text += fmt::format(".{:03}", fraction);
+  if (const int64_t millisecondsInSecond = (milliseconds % 1000 + 1000) % 1000) {
+    text += fmt::format(".{:03}", millisecondsInSecond);
     text.resize(text.find_last_not_of('0') + 1);
   }
   return isUtc ? text + "Z" : text;
@@ -37,12 +37,12 @@ std::string DateTime::ToText() const {
 namespace {
 // Reads a number and the separator after it, and removes both from `text`. Returns false if `text` begins with
 // something else.
-bool TakeNumber(std::string_view& text, size_t digitCount, std::string_view separators, int& value) {
+bool ConsumeNumberAndSeparator(std::string_view& text, size_t digitCount, std::string_view separators, int& number) {
   if (text.size() < digitCount) return false;
-  value = 0;
-  for (const char c : text.substr(0, digitCount)) {
-    if (c < '0' || c > '9') return false;
-    value = value * 10 + c - '0';
+  number = 0;
+  for (const char digit : text.substr(0, digitCount)) {
+    if (digit < '0' || digit > '9') return false;
+    number = number * 10 + digit - '0';
   }
   text.remove_prefix(digitCount);
   if (separators.empty()) return true;
@@ -54,9 +54,9 @@ bool TakeNumber(std::string_view& text, size_t digitCount, std::string_view sepa
 
 std::optional<DateTime> DateTime::Parse(std::string_view text) {
   Parts parts{};
-  if (!TakeNumber(text, 4, "-", parts.year) || !TakeNumber(text, 2, "-", parts.month) ||
-      !TakeNumber(text, 2, "T ", parts.day) || !TakeNumber(text, 2, ":", parts.hour) ||
-      !TakeNumber(text, 2, ":", parts.minute) || !TakeNumber(text, 2, "", parts.second))
+  if (!ConsumeNumberAndSeparator(text, 4, "-", parts.year) || !ConsumeNumberAndSeparator(text, 2, "-", parts.month) ||
+      !ConsumeNumberAndSeparator(text, 2, "T ", parts.day) || !ConsumeNumberAndSeparator(text, 2, ":", parts.hour) ||
+      !ConsumeNumberAndSeparator(text, 2, ":", parts.minute) || !ConsumeNumberAndSeparator(text, 2, "", parts.second))
     return std::nullopt;
   if (!(year(parts.year) / parts.month / parts.day).ok() || parts.hour > 23 || parts.minute > 59 || parts.second > 59)
     return std::nullopt;
@@ -64,7 +64,7 @@ std::optional<DateTime> DateTime::Parse(std::string_view text) {
   if (!text.empty() && text.front() == '.') {
     text.remove_prefix(1);
     int digit = 0;
-    for (int digitValue = 100; TakeNumber(text, 1, "", digit); digitValue /= 10)
+    for (int digitValue = 100; ConsumeNumberAndSeparator(text, 1, "", digit); digitValue /= 10)
       result.milliseconds += digit * digitValue;
   }
   if (text.empty()) return result;
@@ -74,7 +74,9 @@ std::optional<DateTime> DateTime::Parse(std::string_view text) {
   int hour = 0, minute = 0;
   if (text.front() != '+' && text.front() != '-') return std::nullopt;
   text.remove_prefix(1);
-  if (!TakeNumber(text, 2, ":", hour) || !TakeNumber(text, 2, "", minute) || !text.empty()) return std::nullopt;
+  if (!ConsumeNumberAndSeparator(text, 2, ":", hour) || !ConsumeNumberAndSeparator(text, 2, "", minute) ||
+      !text.empty())
+    return std::nullopt;
   result.milliseconds -= sign * (hour * 60 + minute) * int64_t(60000);
   return result;
 }

@@ -7,8 +7,8 @@
 #include "foundation/values/ordered_map.h"
 
 // Returns how many times each id occurs in a list of hero ids or relic ids.
-inline OrderedMap<int, int> CountItems(const std::vector<BigInteger>& items) {
-  OrderedMap<int, int> counts;
-  for (const BigInteger& item : items) ++counts[item.ToInt()];
-  return counts;
+inline OrderedMap<int, int> CountItemsById(const std::vector<BigInteger>& itemIds) {
+  OrderedMap<int, int> countsById;
+  for (const BigInteger& itemId : itemIds) ++countsById[itemId.ToInt()];
+  return countsById;
 }

@@ -9,14 +9,14 @@
 
 namespace Function {
 namespace {
-constexpr std::string_view firstUnits = "kmbt";
+constexpr std::string_view singleUnitLetters = "kmbt";
 constexpr int unitCount = 4 + 26 + 26 * 26;
 
-std::string GetUnitName(int unitIndex) {
+std::string GetMoneyUnitName(int unitIndex) {
   constexpr int alphabetSize = 26;
-  const int letterIndex = unitIndex - int(firstUnits.size());
+  const int letterIndex = unitIndex - int(singleUnitLetters.size());
   const int letterPairIndex = letterIndex - alphabetSize;
-  if (letterIndex < 0) return std::string(1, firstUnits[unitIndex]);
+  if (letterIndex < 0) return std::string(1, singleUnitLetters[unitIndex]);
   if (letterPairIndex < 0) return std::string(1, char('a' + letterIndex));
   const char firstLetter = char('a' + letterPairIndex / alphabetSize);
   const char secondLetter = char('a' + letterPairIndex % alphabetSize);
@@ -25,7 +25,7 @@ std::string GetUnitName(int unitIndex) {
 
 // Returns the exponent of a unit: 1 for 'k' (1000), 2 for 'm' (1000 * 1000). Returns 0 for an unknown unit.
 int GetPowerOfThousand(char unit) {
-  if (const size_t index = firstUnits.find(unit); index != std::string_view::npos) return int(index) + 1;
+  if (const size_t index = singleUnitLetters.find(unit); index != std::string_view::npos) return int(index) + 1;
   return unit >= 'a' && unit <= 'z' ? 5 + unit - 'a' : 0;
 }
 
@@ -33,11 +33,11 @@ int GetPowerOfThousand(char unit) {
 // is never shown with a "+".
 int GetDisplayLimit(CurrencyType type) {
   using enum CurrencyType;
-  const auto isInGroup = [type](CurrencyType first, CurrencyType last) { return type >= first && type <= last; };
-  const bool isSoulStone = isInGroup(HeroSoulStone_Normal, HeroSoulStone_Legend);
+  const auto isBetween = [type](CurrencyType first, CurrencyType last) { return type >= first && type <= last; };
+  const bool isSoulStone = isBetween(HeroSoulStone_Normal, HeroSoulStone_Legend);
   const bool isTicket =
-      isInGroup(HeroTicket_Silver, HeroTicket_Crystal) || isInGroup(RelicTicket_Silver, DungeonTicket_InfinityTower);
-  const bool isBattleItem = isInGroup(InGameItem_Revive, InGameItem_Berserk);
+      isBetween(HeroTicket_Silver, HeroTicket_Crystal) || isBetween(RelicTicket_Silver, DungeonTicket_InfinityTower);
+  const bool isBattleItem = isBetween(InGameItem_Revive, InGameItem_Berserk);
   if (type == Gem || type == Crystal || IsStone(type) || isSoulStone) return 100000;
   if (type == Energy) return 10000;
   return isTicket || isBattleItem ? 1000 : 0;
@@ -45,21 +45,21 @@ int GetDisplayLimit(CurrencyType type) {
 }  // namespace
 
 std::string MoneyFormatter::GetMoneyString(const BigInteger& money, CurrencyType currencyType) {
-  const int limit = GetDisplayLimit(currencyType);
-  if (limit > 0 && money >= limit) return std::to_string(limit - 1) + "+";
+  const int displayLimit = GetDisplayLimit(currencyType);
+  if (displayLimit > 0 && money >= displayLimit) return std::to_string(displayLimit - 1) + "+";
   std::string digits = money.ToString();
-  const bool needsUnit = money >= 1000 && limit == 0 && currencyType != CurrencyType::CrystalJar;
+  const bool needsUnit = money >= 1000 && displayLimit == 0 && currencyType != CurrencyType::CrystalJar;
   if (!needsUnit) return digits;
 
   const int unitIndex = (int(digits.size()) - 1) / 3 - 1;
-  if (unitIndex >= unitCount) return ">" + GetUnitName(unitCount - 1);
+  if (unitIndex >= unitCount) return ">" + GetMoneyUnitName(unitCount - 1);
   constexpr size_t maxShownDigits = 3;
   const size_t integerDigitCount = (digits.size() - 1) % 3 + 1;
   const std::string decimals = digits.substr(integerDigitCount, maxShownDigits - integerDigitCount);
   const bool areDecimalsZero = decimals.find_first_not_of('0') == std::string::npos;
   digits.resize(integerDigitCount);
   if (!areDecimalsZero) digits += "." + decimals;
-  return digits + GetUnitName(unitIndex);
+  return digits + GetMoneyUnitName(unitIndex);
 }
 
 bool MoneyFormatter::TryParse(std::string_view text, BigInteger& value) {
@@ -105,7 +105,7 @@ std::string GetMoneyString(int64_t money) {
   constexpr std::string_view units = "kMBT";
   const int powerOfThousand = int(std::log10(float(money)) / 3);  // the unit is 1000^powerOfThousand
   if (powerOfThousand > int(units.size())) return ">T";
-  return RemoveTrailingZeros(FormatFixed(double(money) / std::pow(1000., powerOfThousand), 2)) +
+  return RemoveTrailingZeros(FormatWithDecimals(double(money) / std::pow(1000., powerOfThousand), 2)) +
          units[powerOfThousand - 1];
 }
 

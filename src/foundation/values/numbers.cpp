@@ -17,8 +17,8 @@ int RoundToInt(double value) { return ToInt(std::nearbyint(value)); }
 
 std::string FormatNumber(float number) {
   const float magnitude = std::abs(number);
-  if (magnitude >= 100) return FormatFixed(std::floor(number), 0);
-  return RemoveTrailingZeros(FormatFixed(number, magnitude >= 10 ? 1 : 2));
+  if (magnitude >= 100) return FormatWithDecimals(std::floor(number), 0);
+  return RemoveTrailingZeros(FormatWithDecimals(number, magnitude >= 10 ? 1 : 2));
 }
 
 std::string GetDaySuffix(int day) {

@@ -22,15 +22,15 @@ class EntryIndex {
 
   Entry* First() const { return first_; }
   size_t Size() const { return size_; }
-  Entry* Find(size_t hash) const;                          // null if no entry has this hash
+  Entry* FindFirstWithHash(size_t hash) const;             // null if no entry has this hash
   static Entry* FindNextWithSameHash(const Entry& entry);  // the next entry with the same hash, or null
   void Append(Entry& entry, size_t hash);
   void Remove(Entry& entry);
-  Entry* RemoveAll();  // removes all entries; returns the first one, which is still linked to the others
+  Entry* UnlinkAllEntries();  // removes all entries; returns the first one, which is still linked to the others
   void Swap(EntryIndex& other) noexcept;
 
  private:
-  size_t BucketOf(size_t hash) const;
+  size_t GetBucketIndex(size_t hash) const;
   void GrowBuckets();
 
   Entry *first_ = nullptr, *last_ = nullptr;
@@ -114,7 +114,7 @@ class OrderedMap {
     return entry;
   }
   void clear() {
-    for (EntryIndex::Entry* entry = index_.RemoveAll(); entry;)
+    for (EntryIndex::Entry* entry = index_.UnlinkAllEntries(); entry;)
       delete static_cast<Node*>(std::exchange(entry, entry->next));
   }
 
@@ -149,7 +149,7 @@ class OrderedMap {
   };
 
   Node* FindNode(const Key& key) const {
-    EntryIndex::Entry* found = index_.Find(std::hash<Key>()(key));
+    EntryIndex::Entry* found = index_.FindFirstWithHash(std::hash<Key>()(key));
     while (found && !(static_cast<Node*>(found)->entry.first == key)) found = EntryIndex::FindNextWithSameHash(*found);
     return static_cast<Node*>(found);
   }

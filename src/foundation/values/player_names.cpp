@@ -9,7 +9,7 @@
 
 namespace {
 // The code points of the digit 0 in all scripts. In each script, the digits 1 to 9 follow directly.
-constexpr char32_t zerosOfAllScripts[] = {
+constexpr char32_t zeroDigitsOfAllScripts[] = {
     0x0030, 0x0660, 0x06f0, 0x07c0, 0x0966, 0x09e6, 0x0a66, 0x0ae6, 0x0b66, 0x0be6, 0x0c66, 0x0ce6, 0x0d66,
     0x0de6, 0x0e50, 0x0ed0, 0x0f20, 0x1040, 0x1090, 0x17e0, 0x1810, 0x1946, 0x19d0, 0x1a80, 0x1a90, 0x1b50,
     0x1bb0, 0x1c40, 0x1c50, 0xa620, 0xa8d0, 0xa900, 0xa9d0, 0xa9f0, 0xaa50, 0xabf0, 0xff10};
@@ -17,8 +17,10 @@ constexpr char32_t zerosOfAllScripts[] = {
 bool IsAllowedInPlayerName(char32_t codePoint) {
   const bool isLatinLetter = (codePoint >= 'A' && codePoint <= 'Z') || (codePoint >= 'a' && codePoint <= 'z');
   const bool isHangulSyllable = codePoint >= 0xac00 && codePoint <= 0xd7a3;
-  const auto isDigitOfScript = [codePoint](char32_t zero) { return codePoint >= zero && codePoint < zero + 10; };
-  return isLatinLetter || isHangulSyllable || std::ranges::any_of(zerosOfAllScripts, isDigitOfScript);
+  const auto isDigitOfScript = [codePoint](char32_t zeroDigit) {
+    return codePoint >= zeroDigit && codePoint < zeroDigit + 10;
+  };
+  return isLatinLetter || isHangulSyllable || std::ranges::any_of(zeroDigitsOfAllScripts, isDigitOfScript);
 }
 
 bool IsAllowedWhileTyping(char32_t codePoint) {

@@ -8,18 +8,19 @@
 #include "foundation/values/big_integer.h"
 
 namespace {
-// Converts a number to a text with at most `maxDigits` significant digits. Never uses an exponent, such as "1e+20".
-std::string RoundedText(double number, int maxDigits) {
-  const std::string text = fmt::format("{:.{}g}", number, maxDigits);
+// Converts a number to a text with at most `maxSignificantDigits` significant digits. Never uses an exponent, such as
+// "1e+20".
+std::string FormatSignificantDigits(double number, int maxSignificantDigits) {
+  const std::string text = fmt::format("{:.{}g}", number, maxSignificantDigits);
   const bool hasExponent = text.find('e') != std::string::npos;
-  return hasExponent ? RemoveTrailingZeros(fmt::format("{:.{}f}", number, maxDigits)) : text;
+  return hasExponent ? RemoveTrailingZeros(fmt::format("{:.{}f}", number, maxSignificantDigits)) : text;
 }
 }  // namespace
 
-std::string FormatFixed(double number, int decimals) {
-  const double powerOfTen = std::pow(10., decimals);
+std::string FormatWithDecimals(double number, int decimalCount) {
+  const double powerOfTen = std::pow(10., decimalCount);
   const double rounded = std::round(number * powerOfTen) / powerOfTen + 0.0;  // adding 0.0 turns -0 into 0
-  return fmt::format("{:.{}f}", std::isfinite(rounded) ? rounded : number, decimals);
+  return fmt::format("{:.{}f}", std::isfinite(rounded) ? rounded : number, decimalCount);
 }
 
 std::string RemoveTrailingZeros(std::string number) {
@@ -29,8 +30,10 @@ std::string RemoveTrailingZeros(std::string number) {
   return number;
 }
 
-TextArgument::TextArgument(float number) : text_(RoundedText(number, 7)), number_(number), isNumber_(true) {}
-TextArgument::TextArgument(double number) : text_(RoundedText(number, 15)), number_(number), isNumber_(true) {}
+TextArgument::TextArgument(float number)
+    : text_(FormatSignificantDigits(number, 7)), number_(number), isNumber_(true) {}
+TextArgument::TextArgument(double number)
+    : text_(FormatSignificantDigits(number, 15)), number_(number), isNumber_(true) {}
 TextArgument::TextArgument(const BigInteger& number)
     : text_(number.ToString()), number_(number.ToDouble()), isNumber_(true) {}
 
@@ -40,7 +43,7 @@ std::string TextArgument::Format(std::string_view format) const {
   int digitCount = hasDecimals ? 2 : 0;
   std::from_chars(format.data() + 1, format.data() + format.size(), digitCount);
   digitCount = std::min(digitCount, 99);
-  if (hasDecimals) return FormatFixed(number_, digitCount);
+  if (hasDecimals) return FormatWithDecimals(number_, digitCount);
   const size_t signLength = text_[0] == '-' ? 1 : 0;
   const std::string sign = text_.substr(0, signLength), digits = text_.substr(signLength);
   const size_t missingZeroCount = size_t(std::max(0, digitCount - int(digits.size())));

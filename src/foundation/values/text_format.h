@@ -43,5 +43,5 @@ std::string FormatText(std::string_view pattern, const Arguments&... arguments) 
   return FormatText(pattern, {TextArgument(arguments)...});
 }
 
-std::string FormatFixed(double number, int decimals);  // rounds halves away from zero
-std::string RemoveTrailingZeros(std::string number);   // converts "3.50" to "3.5", and "3.0" to "3"
+std::string FormatWithDecimals(double number, int decimalCount);  // rounds halves away from zero
+std::string RemoveTrailingZeros(std::string number);              // converts "3.50" to "3.5", and "3.0" to "3"

@@ -231,7 +231,8 @@ void UserRiftData::AfterLoad() {
 }
 void UserRiftData::StartNewPointSession() {
   int randomSessionNo = 0;
-  for (const unsigned char byte : RandomBytes(sizeof randomSessionNo)) randomSessionNo = randomSessionNo << 8 | byte;
+  for (const unsigned char byte : GenerateRandomBytes(sizeof randomSessionNo))
+    randomSessionNo = randomSessionNo << 8 | byte;
   GainList.push_back({.No = randomSessionNo, .Point = 0});
 }
 

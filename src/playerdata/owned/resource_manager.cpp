@@ -73,7 +73,7 @@ DelayedRewards UserResourceManager::Grant(const RewardLists& rewards) {
       case Hero_Card_Rare:
       case Hero_Card_Epic:
       case Hero_Card_Legend:
-        for (const auto& [hero, count] : CountItems(amountsOrIDs))
+        for (const auto& [hero, count] : CountItemsById(amountsOrIDs))
           UserDataManager::UserHeroData.AddHeroCard(CharacterType(hero), count);
         break;
       case Relic:
@@ -81,7 +81,7 @@ DelayedRewards UserResourceManager::Grant(const RewardLists& rewards) {
       case Relic_Card_Rare:
       case Relic_Card_Epic:
       case Relic_Card_Legend:
-        for (const auto& [relic, count] : CountItems(amountsOrIDs))
+        for (const auto& [relic, count] : CountItemsById(amountsOrIDs))
           UserDataManager::UserRelicData.AddRelicCount(relic, count);
         break;
       case HeroStone:

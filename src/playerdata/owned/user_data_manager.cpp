@@ -217,7 +217,7 @@ void UserDataManager::ShowSaveErrors() {
   ShowToast(FormatText(Translate("Desc_SaveDenied"), GetDataPath() + ": " + cause));
 }
 
-void UserDataManager::LateFrame(float seconds) {
+void UserDataManager::OnLateUpdate(float seconds) {
   ShowSaveErrors();
   const bool wasTimeStopped = std::exchange(isTimeStopped_, seconds <= 0);
   // When the game is paused, the player may close it soon. So saves at once.

@@ -75,7 +75,7 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
 
  protected:
   void Initialize() override;
-  void LateFrame(float seconds) override;
+  void OnLateUpdate(float seconds) override;
   void OnPaused(bool paused) override;
   void OnQuitting() override;
 

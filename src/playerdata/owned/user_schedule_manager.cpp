@@ -136,7 +136,7 @@ void UserScheduleManager::ActiveCrystalJar() {
   if (isUnlocked && !isFilling) Restart(CrystalJar);
 }
 
-void UserScheduleManager::Frame(float seconds) {
+void UserScheduleManager::OnUpdate(float seconds) {
   for (const SchedulerType type : members<SchedulerType>) {
     Timer& timer = timers_[type];
     timer.secondsSinceTick += seconds;

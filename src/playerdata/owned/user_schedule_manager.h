@@ -51,7 +51,7 @@ class UserScheduleManager : public SceneSingleton<UserScheduleManager> {
   static void ActiveCrystalJar();
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   struct Timer {

@@ -14,7 +14,7 @@
 
 namespace {
 constexpr size_t keySize = 32;
-std::string CreateKey() { return ToBase64(RandomBytes(keySize * 3 / 4)); }
+std::string CreateKey() { return ToBase64(GenerateRandomBytes(keySize * 3 / 4)); }
 
 // A file with the encryption key of the saves, and with a checksum.
 struct KeyFile {
@@ -28,7 +28,7 @@ struct KeyFile {
   }
   void Write(const std::string& newKey) {
     if (key == newKey || !error.empty()) return;
-    if (exists) error = MoveFile(path, GetPathForDamagedFile(path));
+    if (exists) error = MoveFile(path, GetUnusedPathForDamagedFile(path));
     if (error.empty()) error = ReplaceFile(path, MakeLine(newKey));
     if (!error.empty()) error = path + ": " + error;
   }

@@ -71,7 +71,7 @@ void PlayClosingAnimation(const Object& popup) {
   if (!popup.IsShown()) return;
   Object& copy = popup.Parent()->AddChild(noName);
   copy.SetActive(false);
-  copy.SetIndex(popup.Index());
+  copy.SetSiblingIndex(popup.Index());
   CopyVisuals(popup, copy);
   AddClipPlayer(copy, "ui/show#away");
   copy.Add<DestroyAfterClip>();

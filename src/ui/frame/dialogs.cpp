@@ -29,7 +29,7 @@ void UIPopup_GeneralNotify::OnEnter(std::string text, float anchorY) {
   visibleSeconds_ = 0;
 }
 
-void UIPopup_GeneralNotify::Frame(float) {
+void UIPopup_GeneralNotify::OnUpdate(float) {
   // A popup hides the toast, unless the popup opened at almost the same time as the toast.
   const double ignorePopupsUntil = openedAt_ + double(enableCloseTime);
   const bool isHiddenByPopup = UIPopupManager::Instance()->HasPopupOpenedSince(ignorePopupsUntil);
@@ -53,7 +53,7 @@ void UIPopup_NormalLoading::OnEnter(int maxSeconds) {
   visibleSeconds_ = 0;
 }
 
-void UIPopup_NormalLoading::Frame(float) {
+void UIPopup_NormalLoading::OnUpdate(float) {
   visibleSeconds_ += GetWorld().time.realFrameSeconds;
   if (visibleSeconds_ > maxSeconds_) Close();
 }

@@ -39,7 +39,7 @@ class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
   FIELDS_AFTER(IUIPopup, enableCloseTime, readTime, autoCloseTime)
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   WIDGET(Box, BG)
@@ -55,7 +55,7 @@ class UIPopup_NormalLoading : public UIPopup<UIPopup_NormalLoading> {
   void OnEnter(int maxSeconds = 30);
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   float visibleSeconds_ = 0, maxSeconds_ = 0;  // real seconds

@@ -12,7 +12,7 @@ void NamePopup::Initialize() {
   Listen(txt_InputField->ended, [this] { hasEndedTyping_ = true; });
 }
 
-void NamePopup::LateFrame(float) {
+void NamePopup::OnLateUpdate(float) {
   if (go_Change->IsPressed()) return;  // the click must check the name before it is cleaned
   const bool hasJustEndedTyping = std::exchange(hasEndedTyping_, false);
   if (hasJustEndedTyping) CleanEnteredName();

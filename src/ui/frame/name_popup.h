@@ -12,7 +12,7 @@ class NamePopup : public IUIPopup {
  protected:
   // Returns whether the name is valid. If it isn't, tells the player the reason.
   bool IsValidName(const std::string& name);
-  void LateFrame(float seconds) override;
+  void OnLateUpdate(float seconds) override;
   WIDGET(TextField, txt_InputField)
 
  private:
@@ -20,5 +20,5 @@ class NamePopup : public IUIPopup {
   void ShowErrorToast(std::string_view textKey) const;
   WIDGET(Button, go_Change)
   bool hasEndedTyping_ = false;
-  bool mustCorrectName_ = false;  // whether LateFrame activates the text field again
+  bool mustCorrectName_ = false;  // whether OnLateUpdate activates the text field again
 };

@@ -54,7 +54,7 @@ void UIPopupManager::BringToFront(IUIPopup& popup) {
   Object& layerObject = GetPopupTransform(popup.layer_);
   if (popup.Owner().Parent() != &layerObject) popup.Owner().SetParent(layerObject);
   constexpr int lastIndex = -1;
-  popup.Owner().SetIndex(lastIndex);
+  popup.Owner().SetSiblingIndex(lastIndex);
 }
 
 void UIPopupManager::RemoveOpenPopup(IUIPopup& popup) {

@@ -202,7 +202,7 @@ void Scroll::ReleaseFinger() {
   if (wasDragged) dragEnded.Emit();
 }
 
-void Scroll::Frame(float) {
+void Scroll::OnUpdate(float) {
   const float seconds = GetWorld().time.realFrameSeconds;  // menus also move while the game is paused
   if (seconds <= 0) return;
   if (isDragging_) {

@@ -43,7 +43,7 @@ class Scroll : public TouchTarget {
  protected:
   void OnCreated() override;
   void OnHidden() override;
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
   void OnEnabledChanged() override;
 
   // How far the content has moved to the left and upwards. At (0, 0), the view shows the upper left of the content.

@@ -58,7 +58,7 @@ void UIPopup_CurrencyBubble::PlaceBubble(Handle<Object> owner, Vec2 position, bo
   PlaceBubble(owner, position, openBelow);
 }
 
-void UIPopup_CurrencyBubble::Frame(float) {
+void UIPopup_CurrencyBubble::OnUpdate(float) {
   if (!owner_ || !owner_->IsActive()) Close();
 }
 

@@ -17,7 +17,7 @@ class UIPopup_CurrencyBubble : public IUIPopup {
  protected:
   // Shows the bubble above `position`. If `isBelow` is true or there isn't enough space above, shows it below.
   void PlaceBubble(Handle<Object> owner, Vec2 position, bool isBelow = false);
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   WIDGET(PassThrough, uiPassThroughClick)

@@ -42,7 +42,7 @@ void GaugeFillAnimation::SetTarget(float target, bool isImmediate) {
   SetEnabled(true);
 }
 
-void GaugeFillAnimation::Frame(float seconds) {
+void GaugeFillAnimation::OnUpdate(float seconds) {
   elapsedSeconds_ += seconds;
   float value = PrevFillAmount + speed * seconds;
   if (mustFinishInLerpingTime_) {
@@ -92,7 +92,7 @@ void UITextLerp::SetValue(const BigInteger& targetAmount, bool isImmediate) {
   SetText(targetAmount);
 }
 
-void UITextLerp::Frame(float seconds) {
+void UITextLerp::OnUpdate(float seconds) {
   if (elapsedSeconds_ >= animationSeconds_) return SetEnabled(false);
   elapsedSeconds_ += seconds;
   const bool hasEnded = elapsedSeconds_ >= animationSeconds_;

@@ -31,7 +31,7 @@ class GaugeFillAnimation : public Component {
   FIELDS(gauge, speed, lerpingTime)
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
   bool isDurationLimited_ = true;  // whether an animation takes at most `lerpingTime`
 
  private:
@@ -60,7 +60,7 @@ class UITextLerp : public Component {
   void SetText(const BigInteger& amount);
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   CurrencyType currencyType_ = CurrencyType::None;

@@ -47,7 +47,7 @@ void UITimeLeft::UpdateText() {
   if (Label* label = Owner().Get<Label>()) label->SetText(FormatTimeLeft(shownSeconds_, family));
 }
 
-void UITimeLeft::Frame(float) {
+void UITimeLeft::OnUpdate(float) {
   if (!isCountingDown_) return;
   const int secondsLeft = endTime_ - TimeManager::GetCurrentTime(utc);
   if (secondsLeft != shownSeconds_) UpdateText();

@@ -24,7 +24,7 @@ class UITimeLeft : public UIPart {
   FIELDS(family)
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void UpdateText();

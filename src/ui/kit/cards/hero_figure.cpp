@@ -66,7 +66,7 @@ void UIItem_Character_SkeletonPosition::SetActionTime() {
   secondsUntilIdle2_ = GetRandom().Float(minSeconds, maxSeconds);
 }
 
-void UIItem_Character_SkeletonPosition::Frame(float seconds) {
+void UIItem_Character_SkeletonPosition::OnUpdate(float seconds) {
   CopyColor();
   secondsUntilIdle2_ -= seconds;
   if (secondsUntilIdle2_ >= 0) return;

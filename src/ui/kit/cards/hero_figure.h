@@ -33,7 +33,7 @@ class UIItem_Character_SkeletonPosition : public Component {
 
  protected:
   void OnCreated() override;
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void SetActionTime();  // chooses a random time until the hero waves

@@ -127,7 +127,7 @@ void UIItem_Slot_Hero::SetAwake(int starCount) {
   for (size_t i = 0; i < go_Stars.size(); ++i) go_Stars[i].SetActive(int(i) < starCount);
 }
 
-void UIItem_Slot_Hero::LateFrame(float) {
+void UIItem_Slot_Hero::OnLateUpdate(float) {
   if (needsRefresh_) Refresh();
 }
 
@@ -233,7 +233,7 @@ void UIItem_Slot_Hero_Currency::SetChange(bool becomesSoulStone, float delay) {
   secondsUntilSoulStone_ = delay;
 }
 
-void UIItem_Slot_Hero_Currency::Frame(float seconds) {
+void UIItem_Slot_Hero_Currency::OnUpdate(float seconds) {
   if (!willBecomeSoulStone_) return;
   secondsUntilSoulStone_ -= seconds;
   if (secondsUntilSoulStone_ >= 0) return;

@@ -121,7 +121,7 @@ class UIItem_Slot_Hero : public UIItem_Slot {
  protected:
   WIDGET(Object, go_LevelNew)
   WIDGETS(Object, go_Stars)
-  void LateFrame(float seconds) override;
+  void OnLateUpdate(float seconds) override;
 
  private:
   Subscription heroSubscription_, goldSubscription_, stoneSubscription_;
@@ -142,7 +142,7 @@ class UIItem_Slot_Hero_Currency : public UIItem_Slot_Hero {
 
  protected:
   void OnClick_Slot() override;
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   WIDGET(Object, go_ChangeStone)

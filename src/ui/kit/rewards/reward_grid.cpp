@@ -111,7 +111,7 @@ float UIItem_RewardGrid::Show() {
   int neededCells = 0;
   for (const CurrencyType type : order) {
     const std::vector<BigInteger>& entries = rewards[type];
-    neededCells += int(AreEqualItemsMerged(type) ? CountItems(entries).size() : entries.size());
+    neededCells += int(AreEqualItemsMerged(type) ? CountItemsById(entries).size() : entries.size());
   }
   MakeRows(neededCells);
 
@@ -173,7 +173,7 @@ float UIItem_RewardGrid::GetNeededWidth() const {
 template <class Slot, class InitializeSlot>
 void UIItem_RewardGrid::AddItemCells(const std::vector<BigInteger>& itemIds, bool mergesEqualItems,
                                      const std::string& layout, InitializeSlot initializeSlot) {
-  for (const auto& [itemId, count] : CountItems(itemIds)) {
+  for (const auto& [itemId, count] : CountItemsById(itemIds)) {
     const int neededCells = mergesEqualItems ? 1 : count;
     for (int i = 0; i < neededCells; ++i) {
       Slot& slot = GetOrAddComponent<Slot>(AddCell(layout));
@@ -195,7 +195,7 @@ void UIItem_RewardGrid::SetCurrency(CurrencyType type, const std::vector<BigInte
     currencyCells_[type].emplace_back(cell);
   };
   if (AreEqualItemsMerged(type))
-    for (const auto& [value, count] : CountItems(values)) addCurrencyCell(value, count);
+    for (const auto& [value, count] : CountItemsById(values)) addCurrencyCell(value, count);
   else
     for (const BigInteger& value : values) addCurrencyCell(value, 1);
 }
@@ -203,7 +203,7 @@ void UIItem_RewardGrid::SetCurrency(CurrencyType type, const std::vector<BigInte
 Object& UIItem_RewardGrid::AddCell(const std::string& layout) {
   Object& wrapper = CreateObject(go_TweenScale, *rowsByCellIndex_.at(size_t(cellCount_)));
   Object& cell = CreateObject(layout, wrapper);
-  cell.SetIndex(0);  // behind the particles "Sparks"
+  cell.SetSiblingIndex(0);  // behind the particles "Sparks"
   Box& wrapperBox = *Box::Find(wrapper);
   Box& box = Box::GetOrAdd(cell);
   box.SetAnchor({});

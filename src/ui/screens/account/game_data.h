@@ -9,7 +9,7 @@ class UIPopup_GameData : public UIPopup<UIPopup_GameData> {
   void OnEnter() { UpdateUI(); }
 
  protected:
-  void Frame(float) override { SetSaveTimeText(); }
+  void OnUpdate(float) override { SetSaveTimeText(); }
 
  private:
   void OnSave() { Start(Save()); }

@@ -17,7 +17,7 @@ POPUP(UIPopup_SpeedUp)
 
 void UIStageAlarm::Initialize() { Owner().Get<ClipPlayer>()->ignorePause = false; }
 
-void UIStageAlarm::Frame(float seconds) {
+void UIStageAlarm::OnUpdate(float seconds) {
   shownTime_ += seconds;
   if (shownTime_ >= alarmTime) Close();
 }

@@ -18,7 +18,7 @@ class UIStageAlarm : public IUIPopup {
   FIELDS_AFTER(IUIPopup, alarmTime)
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   float shownTime_ = 0;
@@ -49,7 +49,7 @@ class UIPopup_StageAlarm_HeroUpgrade : public UIPopup<UIPopup_StageAlarm_HeroUpg
   void AddHero(CharacterType characterType);
 
  protected:
-  void Frame(float) override {}  // SetNextHero closes the popup after the last hero
+  void OnUpdate(float) override {}  // SetNextHero closes the popup after the last hero
 
  private:
   void SetNextHero();

@@ -113,7 +113,7 @@ void UIPopup_Item_DamageMeter_Item::SetIsBest(bool isBest) {
   slider->Owner().Get<Image>()->SetPicture(isBest ? "ui/gauge-gold" : "ui/gauge-experience");
 }
 
-void UIPopup_Item_DamageMeter_Item::Frame(float seconds) {
+void UIPopup_Item_DamageMeter_Item::OnUpdate(float seconds) {
   if (hasGaugeStarted_) return;
   secondsUntilGaugeStart_ -= seconds;
   if (secondsUntilGaugeStart_ >= 0) return;

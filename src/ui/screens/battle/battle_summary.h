@@ -35,7 +35,7 @@ class UIPopup_Item_DamageMeter_Item : public UIPart {
   void SetIsBest(bool isBest);
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void SetText(float ratio);

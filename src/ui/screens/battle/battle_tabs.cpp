@@ -77,7 +77,7 @@ void UIInGame_LeftTabController::RefreshButton() {
   for (Label* label : txt_Item_DamageBuff) label->SetText(FormatText("{0}s", shownBerserkSeconds_));
 }
 
-void UIInGame_LeftTabController::Frame(float seconds) {
+void UIInGame_LeftTabController::OnUpdate(float seconds) {
   if (go_Revive_Tooltip->IsActive()) {
     reviveTooltipSecondsLeft_ -= seconds;
     if (reviveTooltipSecondsLeft_ < 0) go_Revive_Tooltip->SetActive(false);
@@ -160,7 +160,7 @@ void UIInGame_RightTabController::Refresh() {
   go_PauseButton->SetActive(UserDataManager::IsClearTutorial(Tutorial_Restaurant_Welcome));
 }
 
-void UIInGame_RightTabController::Frame(float seconds) {
+void UIInGame_RightTabController::OnUpdate(float seconds) {
   if (!go_UnlockSpeed->IsActive()) return;
   unlockTooltipSecondsLeft_ -= seconds;
   if (unlockTooltipSecondsLeft_ < 0) go_UnlockSpeed->SetActive(false);

@@ -15,7 +15,7 @@ class UIInGame_LeftTabController : public UIBattleController<UIInGame_LeftTabCon
   void SetActiveSkillButtonState(CharacterType hero, bool isReady);
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void OnClick_Revive();
@@ -44,7 +44,7 @@ class UIInGame_RightTabController : public UIBattleController<UIInGame_RightTabC
   void Refresh();
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void OnClick_Pause();

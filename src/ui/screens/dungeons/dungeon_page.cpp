@@ -167,7 +167,7 @@ void UIOutGame_MenuPage_Dungeon::RefreshOrder() {
   std::vector<UIOutGame_MenuPage_Dungeon_Item*> sortedItems = items_;
   const auto getSortOrder = [](const auto* item) { return item->IsOpen() ? item->OpenOrder : INT_MAX; };
   std::ranges::stable_sort(sortedItems, {}, getSortOrder);
-  for (size_t i = 0; i < sortedItems.size(); ++i) sortedItems[i]->Owner().SetIndex(int(i));
+  for (size_t i = 0; i < sortedItems.size(); ++i) sortedItems[i]->Owner().SetSiblingIndex(int(i));
 }
 
 UIOutGame_MenuPage_Dungeon_Item* UIOutGame_MenuPage_Dungeon::GetDungeon_Item(StageType dungeonType) const {

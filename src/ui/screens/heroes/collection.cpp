@@ -47,7 +47,7 @@ void UIOutGame_MenuPage_Collection::SetPage(::MenuType focusedMenu) {
   UIOutGame_MenuPage::SetPage(focusedMenu);
 }
 
-void UIOutGame_MenuPage_Collection::LateFrame(float) {
+void UIOutGame_MenuPage_Collection::OnLateUpdate(float) {
   if (needsRefresh_) RefreshAll();
 }
 

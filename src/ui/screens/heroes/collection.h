@@ -20,7 +20,7 @@ class UIOutGame_MenuPage_Collection : public UIOutGame_MenuPage<UIOutGame_MenuPa
   UIPageController& PageController() const { return *pageController; }
 
  protected:
-  void LateFrame(float seconds) override;
+  void OnLateUpdate(float seconds) override;
 
  private:
   void RefreshRating();

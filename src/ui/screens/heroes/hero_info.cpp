@@ -28,7 +28,7 @@ void UIPopup_HeroInfo::OnEnter(::CharacterType hero, bool hasArrowButtons) {
   Refresh();
 }
 
-void UIPopup_HeroInfo::LateFrame(float) {
+void UIPopup_HeroInfo::OnLateUpdate(float) {
   if (!needsRefresh_) return;
   const HeroLevels levels = HeroLevels::GetPlayerHeroLevels(CharacterType);
   item->SetTop(levels);

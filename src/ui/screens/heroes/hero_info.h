@@ -17,7 +17,7 @@ class UIPopup_HeroInfo : public UIPopup<UIPopup_HeroInfo> {
   Object& AwakeButton() const { return *go_Awake; }
 
  protected:
-  void LateFrame(float seconds) override;
+  void OnLateUpdate(float seconds) override;
 
  private:
   void Refresh();

@@ -50,7 +50,7 @@ void HeroUpgradePopup::OnEnter(::CharacterType hero) {
   ShowIdleState();
 }
 
-void HeroUpgradePopup::LateFrame(float) {
+void HeroUpgradePopup::OnLateUpdate(float) {
   if (isResultPending_) {
     if (Owner().Get<ClipPlayer>()->GetClipTime() < resultTime) return;
     ShowUpgradeResult();

@@ -45,7 +45,7 @@ class HeroUpgradePopup : public IUIPopup {
   FIELDS_AFTER(IUIPopup, upgrade, resultTime)
 
  protected:
-  void LateFrame(float seconds) override;
+  void OnLateUpdate(float seconds) override;
 
  private:
   void Refresh();

@@ -33,7 +33,7 @@ void UIOutGame_Interact::OnEnter() {
   FitCameraToAnchors();
 }
 
-void UIOutGame_Interact::Frame(float) {
+void UIOutGame_Interact::OnUpdate(float) {
   if (fittedCanvasSize_ != Canvas::Size()) FitCameraToAnchors();  // the size of the window has changed
 }
 

@@ -10,7 +10,7 @@ class UIOutGame_Interact : public UIController<UIOutGame_Interact> {
   void OnExit() override { activeSubscriptions_.clear(); }
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void FitCameraToAnchors();

@@ -67,7 +67,7 @@ void UIPopup_Kitchen::PlaceBubbleAtFacility() {
 }
 
 // Waits a moment after an upgrade. Then shows the next upgrade, or closes the popup if there is no next upgrade.
-void UIPopup_Kitchen::Frame(float seconds) {
+void UIPopup_Kitchen::OnUpdate(float seconds) {
   const bool isOtherPopupOpen = UIPopupManager::Instance()->OpenPopupCount() > 1;
   if (!facility_ || isOtherPopupOpen) return Close();
   const bool isBubbleHidden = secondsUntilBubbleShown_ > 0;

@@ -14,7 +14,7 @@ class UIPopup_Kitchen : public UIPopup<UIPopup_Kitchen> {
   Object& UpgradeButton() const { return *go_ButtonAvailable; }  // tutorials highlight this button
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void OnClick_Upgrade();

@@ -150,7 +150,7 @@ void UIPopup_NewFood::OnEnter() {
     const size_t cardIndex = cards_.size();
     card->SetPlace(GetCardPosition(cardIndex), GetCardScale(cardIndex));
     constexpr int behindOtherCards = 0;
-    card->Owner().SetIndex(behindOtherCards);
+    card->Owner().SetSiblingIndex(behindOtherCards);
     cards_.push_back(card);
   }
   SetButton();

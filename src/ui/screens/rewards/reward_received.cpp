@@ -72,7 +72,7 @@ void UIPopup_RewardReceived::Show() {
   const bool mergeEqualItems = std::ranges::any_of(shownRewards.rewards, [](const auto& reward) {
     const auto& [type, rewardIds] = reward;
     return !Function::HasAmount(type) && rewardIds.size() > maxSeparateCells &&
-           CountItems(rewardIds).size() < rewardIds.size();
+           CountItemsById(rewardIds).size() < rewardIds.size();
   });
   rewardGrid->Initialize(shownRewards.eventName, mergeEqualItems, mergeEqualItems);
   rewardGrid->AddDictionary(shownRewards.rewards);
@@ -121,7 +121,7 @@ void UIPopup_RewardReceived::ReplaceGiftWithLayout(const std::string& layout) {
   rewardQueue_.back().giftReplacementLayout = layout;
   const bool areNewestRewardsShown = rewardQueue_.size() == 1;
   if (!areNewestRewardsShown) return;
-  CreateObject(layout, *Gift->Parent()).SetIndex(Gift->Index());
+  CreateObject(layout, *Gift->Parent()).SetSiblingIndex(Gift->Index());
   Gift->SetActive(false);
 }
 

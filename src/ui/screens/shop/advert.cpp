@@ -43,7 +43,7 @@ void UIPopup_Advert::ShowDishInVideo(Object& video) {
   if (Label* description = video.Find<Label>("DishJoke")) description->SetText(dishRow->Desc());
 }
 
-void UIPopup_Advert::Frame(float) {
+void UIPopup_Advert::OnUpdate(float) {
   if (isLeavePromptOpen_) return;
   elapsedSeconds_ += GetWorld().time.realFrameSeconds;
   Fill->fillRatio = advertSeconds_ > 0 ? elapsedSeconds_ / advertSeconds_ : 1;

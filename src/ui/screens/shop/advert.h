@@ -21,7 +21,7 @@ class UIPopup_Advert : public UIPopup<UIPopup_Advert> {
   FIELDS_AFTER(IUIPopup, videos)
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void ShowDishInVideo(Object& video);

@@ -152,7 +152,7 @@ void UIPopup_HeroRecruit_Special::SetMultiplyRatio(float multiplier) {
       txt_Counts[i].SetText(FormatText("x{0}", int(std::nearbyint(float(offer->Count) * multiplier))));
 }
 
-void UIPopup_HeroRecruit_Special::Frame(float seconds) {
+void UIPopup_HeroRecruit_Special::OnUpdate(float seconds) {
   // Waits for the end of the animation, because the number of cards would reveal the drawn hero.
   if (isHeroProgressDirty_ && !isAnimationRunning_) {
     isHeroProgressDirty_ = false;

@@ -27,7 +27,7 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
   FIELDS_AFTER(IUIPopup, spotlightTime, changeMultiplyTime)
 
  protected:
-  void Frame(float seconds) override;
+  void OnUpdate(float seconds) override;
 
  private:
   void SetSlot();

@@ -119,7 +119,7 @@ UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::CreateCard(Object& cardRow
   Box::GetOrAdd(cardHolder).SetSize(isLegend ? Vec2{270, 334} : Vec2{238, 296});
   Object& card = CreateObject("layouts/cells/hero-currency-slot", cardHolder);
   constexpr int behindAllSiblings = 0;
-  card.SetIndex(behindAllSiblings);
+  card.SetSiblingIndex(behindAllSiblings);
   auto& cardBox = Box::GetOrAdd(card);
   cardBox.SetAnchor({{0, 0}, {1, 1}});
   cardBox.SetCornerOffsets({}, {});

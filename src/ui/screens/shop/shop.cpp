@@ -62,7 +62,7 @@ void UIOutGame_MenuPage_Shop::SetPage(::MenuType focused) {
   areBadgesDirty_ = true;
 }
 
-void UIOutGame_MenuPage_Shop::LateFrame(float) {
+void UIOutGame_MenuPage_Shop::OnLateUpdate(float) {
   if (!std::exchange(areBadgesDirty_, false)) return;
   pageController->RefreshNoti();
   RefreshNoti();

@@ -55,7 +55,7 @@ class UIOutGame_MenuPage_Shop : public UIOutGame_MenuPage<UIOutGame_MenuPage_Sho
   UIPageController& PageController() const { return *pageController; }
 
  protected:
-  void LateFrame(float seconds) override;
+  void OnLateUpdate(float seconds) override;
 
  private:
   void ScrollTo(const Component* packageOrSection);

@@ -242,7 +242,7 @@ void UIOutGame_Shop_Content_HeroAllinone::Refresh() {
     return std::pair(endTime, offer->shopID);
   });
   for (size_t i = 0; i < offers.size(); ++i)
-    if (Owner().Children()[i] != &offers[i]->Owner()) offers[i]->Owner().SetIndex(int(i));
+    if (Owner().Children()[i] != &offers[i]->Owner()) offers[i]->Owner().SetSiblingIndex(int(i));
 }
 
 // ---- the daily shop ----

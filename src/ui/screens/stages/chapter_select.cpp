@@ -148,8 +148,8 @@ void UIPopup_ChapterSelect::SelectItem(UIPopup_ChapterSelect_Item* item) {
   info->Owner().SetActive(false);
   if (!selectedItem_) return;
   constexpr int lastIndex = -1;
-  info->Owner().SetIndex(lastIndex);  // so that the details don't count in the index of the card
-  info->Owner().SetIndex(selectedItem_->Owner().Index() + 1);
+  info->Owner().SetSiblingIndex(lastIndex);  // so that the details don't count in the index of the card
+  info->Owner().SetSiblingIndex(selectedItem_->Owner().Index() + 1);
   info->Owner().SetActive(true);  // plays the opening animation
   info->Show(selectedItem_->Chapter);
   Scrollrect->ScrollSmoothlyTo(Scrollrect->GetScrollPositionToShow(*Box::Find(info->Owner())));

@@ -86,7 +86,7 @@ int UIPopup_StageSelect::CurrentSelectStage() const {
 
 // ---- the list of stages ----
 
-void UIPopup_StageSelect::LateFrame(float) {
+void UIPopup_StageSelect::OnLateUpdate(float) {
   constexpr float maxScale = 1.3f;  // with a larger scale, the cards beside the center would leave the screen
   const float availableHeight = Box::Find(*infiniteScroll->Owner().Parent())->Area().Size().y;
   infiniteScroll->Owner().SetScale(

@@ -34,7 +34,7 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   Object& StartButton() const { return *go_Start; }
 
  protected:
-  void LateFrame(float seconds) override;
+  void OnLateUpdate(float seconds) override;
 
  private:
   void OnStartSnap();  // called when the player begins to move the list
