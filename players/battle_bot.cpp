@@ -34,16 +34,16 @@ void BattleBot::Play(InGameStage& stage) {
   });
   Listen(stage.Events.boxOpened, [&] {
     ++choiceCount_;
-    stage.Exp->GrantAndCloseBox();
+    stage.Exp->GrantPrizesAndCloseBox();
   });
 }
 
 void BattleBot::OnUpdate(float seconds) {
-  if (!InGameStage::IsInstance() || !Stage().Collect) return;
-  Stage().Collect->AutoCollect = true;
+  if (!InGameStage::IsInstance() || !Stage().DropCollector) return;
+  Stage().DropCollector->AutoCollect = true;
   if ((timeSinceAction_ += seconds) < 1 || !Stage().EnableUserAct()) return;
   timeSinceAction_ = 0;
-  UseFinishers();
+  UseActiveSkills();
   if (skill != BotSkill::Expert) return;
   MoveStrongestToCenter();
   UseItems();
@@ -83,7 +83,7 @@ double BattleBot::RateExactly(const LevelUpDataInfo& offer) {
     const int owned = CountOwned(offer.Character);
     const double mergeProgress = 0.7 * (0.5 + owned % 9 / 9.0);  // a hero also brings the next merge nearer
     return GetRating(offer.Character) *
-           (GetStrength(owned + InGameCharacterController::GetStep1HeroCount(offer.Level)) - GetStrength(owned) +
+           (GetStrength(owned + InGameCharacterController::GetStep1HeroesNeeded(offer.Level)) - GetStrength(owned) +
             mergeProgress);
   }
   double totalStrength = 0;
@@ -112,8 +112,8 @@ double BattleBot::RateExactly(const LevelUpDataInfo& offer) {
 
 // ---- board and items ----
 
-// Saves the finishers of legendary heroes until a boss appears or the wall is damaged.
-void BattleBot::UseFinishers() const {
+// Saves the active skills of legendary heroes until a boss appears or the wall is damaged.
+void BattleBot::UseActiveSkills() const {
   if (GetWallHealth() > 0.7f && Stage().Spawner->GetBosses().empty()) return;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (Table_Character::Instance()->GetCharacterData(hero)->Tier == Tier::Legend)
@@ -125,7 +125,8 @@ void BattleBot::MoveStrongestToCenter() const {
   const std::vector<InGameSlot*>& slots = Stage().Board->GetSlots();
   const auto getSlotStrength = [](const InGameSlot* slot) {
     const bool canMove = !slot->IsBlank() && slot->EnableMerge;
-    return canMove ? GetRating(slot->type) * GetStrength(InGameCharacterController::GetStep1HeroCount(slot->step)) : 0;
+    return canMove ? GetRating(slot->type) * GetStrength(InGameCharacterController::GetStep1HeroesNeeded(slot->step))
+                   : 0;
   };
   InGameSlot& strongest = **std::ranges::max_element(slots, {}, getSlotStrength);
   InGameSlot& center = *slots[2];

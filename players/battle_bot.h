@@ -26,7 +26,7 @@ class BattleBot : public Component {
   double RateCarelessly(const LevelUpDataInfo& offer) const;
   static double RateSensibly(const LevelUpDataInfo& offer);
   static double RateExactly(const LevelUpDataInfo& offer);
-  void UseFinishers() const;
+  void UseActiveSkills() const;
   void MoveStrongestToCenter() const;
   void UseItems();
   int choiceCount_ = 0;

@@ -78,7 +78,7 @@ SAMPLE(FightSnow) {
       {.chapterNo = 5, .stageNo = 3});
 }
 
-// The team has two legendary heroes. When they are on the board, their finishers wait for a tap.
+// The team has two legendary heroes. When they are on the board, their active skills wait for a tap.
 SAMPLE(FightLegends) {
   BuildAutomaticBattle(world, {.deck = {Yukionna, Rose, Chef, Archer, Pirate}, .level = 12, .talentLevel = 20},
                        {.stageNo = 8});
@@ -90,7 +90,7 @@ SAMPLE(FightNight) {
                        {.chapterNo = 3, .stageNo = 5});
 }
 
-// All heroes are legendary, so each has a finisher button beside the field.
+// All heroes are legendary, so each has an active skill button beside the field.
 SAMPLE(BattleFinishers) {
   const std::vector<CharacterType> legends = {Yukionna, Rose, Hades};
   InGameStage& stage = BuildBattleWithScreen(world, {.deck = legends}, {.stageNo = 4});

@@ -84,7 +84,7 @@ SAMPLE(EffectsKnockback) {
 SAMPLE(EffectsClear) {
   InGameMonsterSpawnController& spawner = *BuildAttackedWall(world).Spawner;
   EffectManager::Generate(EffectType::ClearMonster);
-  spawner.AllMonsterDie(InGameMonsterSpawnController::Monsters(spawner.GetMonsters()), false);
+  spawner.AllMonsterDie(InGameMonsterSpawnController::MonsterList(spawner.GetMonsters()), false);
 }
 
 // Two merges at the same time, one of them to the top step, and a new hero beside them.

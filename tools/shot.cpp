@@ -230,7 +230,7 @@ bool IsAppearing(World& world, const std::string& name, double seconds) {
   const auto isMoving = [isPlaying](Object& object) {
     return std::ranges::any_of(object.GetAllInTree<ClipPlayer>(), isPlaying) ||
            std::ranges::any_of(object.GetAllInTree<Tween>(), [](auto* tween) {
-             return tween->IsEnabled() && tween->onPlayType == TweenPlayType::Once;
+             return tween->IsEnabled() && tween->repeatMode == TweenPlayType::Once;
            });
   };
   for (const IUIPopup* popup : world.Root().GetAllInTree<IUIPopup>())

@@ -136,8 +136,8 @@ void Effect_MergeTarget::ArriveMergeEffect() {
   --flyingSparkCount_;
   const bool haveAllSparksArrived = flyingSparkCount_ == 0;
   if (!haveAllSparksArrived) return;
-  const bool skipsClip = slot_.skipsClip && slot_.skipsClip();
-  if (!skipsClip) return Play();
+  const bool skipsMergeAnimation = slot_.skipsMergeAnimation && slot_.skipsMergeAnimation();
+  if (!skipsMergeAnimation) return Play();
   Callback();
   ReturnEffect();
 }

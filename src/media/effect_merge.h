@@ -45,7 +45,7 @@ struct MergeSlot {
   std::function<Object*()> findHero;  // returns the hero; if the hero was replaced, the marker disappears
   std::function<void()> changeHero;   // changes the hero to the next step; empty if the hero has just appeared
   // Whether the hero changes at once, without waiting for the marker's animation.
-  std::function<bool()> skipsClip;
+  std::function<bool()> skipsMergeAnimation;
 };
 
 // Marks a hero that is about to be upgraded by a merge. The stars show the step after the merge.

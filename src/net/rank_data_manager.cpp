@@ -279,7 +279,7 @@ void RankDataManager::ApplyRiftWeek(const RiftRankState& week) {
 
   if (hasEndedWeek(week) && !wasEndKnown) riftNotification.Emit(RiftNotification::Finish);
   // The player first gets the notification about his rank, and then the notification about the last day of the week.
-  if (currentState.IsOpen()) RefreshRiftRank([this] { NotifyLastDay(); });
+  if (currentState.IsOpen()) SendPointsAndRefreshRiftRank([this] { NotifyLastDay(); });
 }
 
 void RankDataManager::NotifyLastDay() {
@@ -400,7 +400,7 @@ void RankDataManager::RequestRiftGetMyRank(std::function<void(RankScore)> onResp
   RequestScore("riftGetMyRank", {}, std::move(onResponse), ownRankCacheSeconds);
 }
 
-void RankDataManager::RefreshRiftRank(std::function<void()> onDone) {
+void RankDataManager::SendPointsAndRefreshRiftRank(std::function<void()> onDone) {
   if (Rift().UnsentPoint > 0) return SendRiftPoints([onDone = std::move(onDone)](const RankScore&) { onDone(); });
   RequestRiftGetMyRank([weekNo = Rift().WeekNo, onDone = std::move(onDone)](const RankScore& score) {
     if (score.isFromServer && score.outcome == Outcome::Done) UpdateRiftRankFromScore(weekNo, score);

@@ -76,7 +76,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   // Claims the rewards of a past week. If the outcome is Done, the caller must grant the rewards. If the response is
   // lost, the player gets the rewards later by mail.
   void RequestRiftCompleteRankReward(int weekNo, std::function<void(Outcome how)> onResponse);
-  bool IsClaiming() const { return isClaiming_; }  // whether a claim has no response yet
+  bool IsClaimingRiftReward() const { return isClaiming_; }  // whether a claim has no response yet
 
   // ---- scores ----
   void RequestRiftSendScore(int weekNo, const BigInteger& score, std::function<void(RankScore)> onResponse);
@@ -87,7 +87,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   void DiscardRiftPoints(const BigInteger& points);
   void RequestRiftGetMyRank(std::function<void(RankScore)> onResponse);
   // Calls SendRiftPoints if there are unsent points. Then requests the player's rank, and stores it in his save.
-  void RefreshRiftRank(std::function<void()> onDone = [] {});
+  void SendPointsAndRefreshRiftRank(std::function<void()> onDone = [] {});
   // Sends the cleared floors that the leaderboard doesn't have yet.
   void SendTowerFloors(std::function<void(RankScore)> onResponse);
   // Calls SendTowerFloors if the leaderboard hasn't confirmed all floors yet.

@@ -296,7 +296,7 @@ Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave 
   co_await Until([] {
     const Session& session = Session::Current();
     // The save doesn't contain rewards yet that are still being claimed.
-    const bool isClaiming = RankDataManager::IsInstance() && RankDataManager::Instance()->IsClaiming();
+    const bool isClaiming = RankDataManager::IsInstance() && RankDataManager::Instance()->IsClaimingRiftReward();
     return !session.HasLoadedScene ||
            (session.IsInDiner() && session.CurrentTutorial == TutorialType::None && !isClaiming);
   });

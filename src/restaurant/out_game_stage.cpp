@@ -151,15 +151,15 @@ Object* OutGameStage::FindTappedObject(std::string_view colliderLayer, Vec2 worl
 }
 
 void OutGameStage::Tap(Vec2 worldPosition) {
-  if (!Events.canRoomHandleTaps()) return Events.elsewhereTapped.Emit();
+  if (!Events.canRestaurantHandleTaps()) return Events.tappedOutsideFacilities.Emit();
   if (const Object* hit = FindTappedObject("RestaurantTip", worldPosition))
     if (auto* tip = hit->GetInParents<Effect_Money_Tip>()) {
       tip->GetMoney();
-      return Events.elsewhereTapped.Emit();
+      return Events.tappedOutsideFacilities.Emit();
     }
   if (const Object* hit = FindTappedObject("RestaurantFacility", worldPosition))
     if (auto* facility = hit->GetInParents<FacilityObject>()) return Events.facilityTapped.Emit(*facility);
-  Events.elsewhereTapped.Emit();
+  Events.tappedOutsideFacilities.Emit();
   if (const Object* hit = FindTappedObject("NPC", worldPosition))
     if (auto* npc = hit->GetInParents<NPCController>()) npc->SetSpeech(NPCController::afterTap, SpeechType::None);
 }

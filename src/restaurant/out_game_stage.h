@@ -121,9 +121,9 @@ class OutGameStaffController {
 // Tells menus where the player has tapped in the restaurant.
 struct RestaurantEvents {
   Signal<FacilityObject&> facilityTapped;
-  Signal<> elsewhereTapped;  // sent for all taps that don't hit a facility
+  Signal<> tappedOutsideFacilities;  // sent for all taps that don't hit a facility
   // Returns whether the restaurant reacts to taps. Menus can replace this function.
-  std::function<bool()> canRoomHandleTaps = [] { return true; };
+  std::function<bool()> canRestaurantHandleTaps = [] { return true; };
 };
 
 class OutGameStage : public SceneSingleton<OutGameStage> {

@@ -154,7 +154,7 @@ void StartAdvertCooldown(const TableShopPriceData& product) {
 }
 }  // namespace
 
-bool CanBeGranted(const TableShopPriceData& product) {
+bool CanDeliverProduct(const TableShopPriceData& product) {
   const CurrencyType rewardType = product.RewardType;
   return product.Reward > 0 &&
          (IsRelicBox(rewardType) || IsHeroRecruit(rewardType) || UserResourceManager::CanGrant(rewardType));
@@ -191,7 +191,7 @@ void BuyProduct(const std::string& shopID, std::function<void(const Purchase* pu
   };
   const TableShopPriceData* product = Table_Shop::Instance()->GetTableShopPriceData(shopID);
   if (!product || GetOfferCooldown(shopID) > 0) return finish(hasNotPaid);
-  if (!CanBeGranted(*product)) {
+  if (!CanDeliverProduct(*product)) {
     LogError("Table Shop Error : {} has no reward that can be granted", shopID);
     return finish(hasNotPaid);
   }

@@ -20,7 +20,7 @@ struct Purchase {
 };
 
 // Returns whether the product has a reward that can be granted. Other products must not be sold.
-bool CanBeGranted(const TableShopPriceData& product);
+bool CanDeliverProduct(const TableShopPriceData& product);
 
 BigInteger GetBonusReward(const TableShopPriceData& product);  // the part of product.Reward that is shown as a bonus
 

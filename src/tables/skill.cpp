@@ -15,7 +15,7 @@ TABLE(Table_Skill)
 RANGES(SkillData, {"Value02", 0, 200}, {"Value08", 0, 200})
 
 std::string GetSkillTemplateName(CharacterType hero, int step) {
-  return Name(hero) + (step == finisherStep ? "_Active" : "_" + std::to_string(step));
+  return Name(hero) + (step == activeSkillStep ? "_Active" : "_" + std::to_string(step));
 }
 
 float SkillData::GetValue(int index) const {
@@ -52,9 +52,9 @@ int HiddenBoxData::GetCount() const {
   return 1;
 }
 
-const ::SkillData* Table_Skill::GetFinisher(CharacterType characterType) const {
+const ::SkillData* Table_Skill::GetActiveSkill(CharacterType characterType) const {
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(characterType);
-  return hero && hero->Tier == Tier::Legend ? GetSkillData(characterType, finisherStep) : nullptr;
+  return hero && hero->Tier == Tier::Legend ? GetSkillData(characterType, activeSkillStep) : nullptr;
 }
 
 void Table_Skill::Initialize() {

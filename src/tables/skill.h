@@ -9,13 +9,13 @@
 #define BOX_TYPES(X) X(None, -1) X(Hero, 0) X(Passive, 1) X(Tuto, 2) X(Both, 3)
 ENUM(BoxType, int, BOX_TYPES)
 
-inline constexpr int maxStep = 3, finisherStep = maxStep + 1;
-// Returns the name of the skill's template, such as "Knight_2", or "Rose_Active" for a finisher.
+inline constexpr int maxStep = 3, activeSkillStep = maxStep + 1;
+// Returns the name of the skill's template, such as "Knight_2", or "Rose_Active" for an active skill.
 std::string GetSkillTemplateName(CharacterType hero, int step);
 
 struct SkillData {
   ::CharacterType CharacterType{};
-  int Step = 0;  // 1 to 3 for heroes on the field; 4 is the finisher of a legendary hero
+  int Step = 0;  // 1 to 3 for heroes on the field; 4 is the active skill of a legendary hero
   float CoolTime = 0;
   float Value01 = 0, Value02 = 0, Value03 = 0, Value04 = 0, Value05 = 0, Value06 = 0, Value07 = 0, Value08 = 0,
         Value09 = 0, Value10 = 0;
@@ -63,8 +63,8 @@ class Table_Skill : public Table<Table_Skill> {
   const ::SkillData* GetSkillData(CharacterType characterType, int step) const {
     return FindRow(skills_, characterType, step);
   }
-  // Returns the finisher: a skill that a legendary hero can use once in a battle. Returns null for other heroes.
-  const ::SkillData* GetFinisher(CharacterType characterType) const;
+  // Returns the active skill: a skill that a legendary hero can use once in a battle. Returns null for other heroes.
+  const ::SkillData* GetActiveSkill(CharacterType characterType) const;
   const ::PassiveSkillData* GetPassiveSkillData(PassiveSkillType type) const { return FindRow(passiveSkills_, type); }
   int GetPassSkillMaxLv(PassiveSkillType) const { return 4; }
   const HiddenBoxData* GetHiddenBoxData(std::string_view id) const { return FindRow(hiddenBoxes_, id); }

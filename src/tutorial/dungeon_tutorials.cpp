@@ -69,7 +69,7 @@ Routine RunRiftTutorial(TutorialRunner& tutorial) {
 
 bool IsEnteringTower() {
   const UIPopup_InfinityTower* popup = UIPopup_InfinityTower::Instance();
-  return !popup || popup->IsTeamEntering();
+  return !popup || popup->IsEntryAnimationPlaying();
 }
 
 Routine RunTowerTutorial(TutorialRunner& tutorial) {

@@ -200,9 +200,9 @@ void TutorialRunner::SetHidden(bool isHidden) {
 void TutorialRunner::PauseBattle() {
   if (pausedBattle_ || !InGameStage::IsInstance()) return;
   pausedBattle_ = InGameStage::Instance();
-  pausedBattle_->BeginChoice();
+  pausedBattle_->PauseForChoice();
 }
 
 void TutorialRunner::ResumeBattle() {
-  if (InGameStage* stage = std::exchange(pausedBattle_, nullptr).Get()) stage->EndChoice();
+  if (InGameStage* stage = std::exchange(pausedBattle_, nullptr).Get()) stage->ContinueAfterChoice();
 }

@@ -99,11 +99,11 @@ TEST_F(Drops, DropsAreCollectedByATapOrAutomatically) {
   stage.Drops->GenerateCurrency(CurrencyType::Gem, 1, {0, 0});
   world.PlayFor(4);
   EXPECT_EQ(GetReward(CurrencyType::Gem), before);
-  stage.Collect->OnTouchDown({100, 100});
+  stage.DropCollector->OnTouchDown({100, 100});
   world.PlayFor(3);
   EXPECT_EQ(GetReward(CurrencyType::Gem), before + 1);
   stage.Drops->GenerateCurrency(CurrencyType::Gem, 1, {0, 0});
-  stage.Collect->AutoCollect = true;
+  stage.DropCollector->AutoCollect = true;
   UserDataManager::SetAutoCollect(true);  // each choice resets AutoCollect to this setting
   world.PlayFor(5);
   EXPECT_EQ(GetReward(CurrencyType::Gem), before + 2);

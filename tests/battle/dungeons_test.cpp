@@ -137,7 +137,7 @@ TEST_F(Dungeons, TenCooksDropEqualPortions) {
   using DungeonDrops = InGameDropItemController_Dungeon;
   const auto getPortionSizes = [](int first, int second) {
     std::vector<int> sizes;
-    for (const DungeonDrops::Portion& portion :
+    for (const DungeonDrops::LootPortion& portion :
          DungeonDrops::Split({{CurrencyType::Ingd_1001, first}, {CurrencyType::Ingd_1003, second}})) {
       BigInteger sum;
       for (const auto& [type, count] : portion) sum += count;
@@ -246,13 +246,14 @@ TEST_F(Dungeons, TowerFloorIsSavedAtOnceAndPaysOnce) {
   EXPECT_FLOAT_EQ(stage.GetResistReduceDamageRatio(floor.ResistType1), (100 - floor.ResistValue1) / 100);
   EXPECT_EQ(stage.Owner().Find<TextVisual>("Number")->text, "15");
   const MonsterData& row =
-      *Table_Monster::Instance()->GetMonsterData(stage.WaveInfo->Chapter, stage.WaveInfo->StageNo, 101);
+      *Table_Monster::Instance()->GetMonsterData(stage.WaveSourceStage->Chapter, stage.WaveSourceStage->StageNo, 101);
   EXPECT_FLOAT_EQ(InGameMonsterManager::Instance()->GetMonsterData(101).Hp, row.Hp * floor.HPRatio);
 
   EXPECT_EQ(LevelUpOffers::GetAverageGold(stage), 8 + 14 * 20);
   const CurrencyType ingredient =
       Table_Monster::Instance()->GetMonsterDropItem(stage.Spawner->GetGenerateMonsterType(101));
-  EXPECT_GE(stage.GetIngredientCount(ingredient), Table_Dungeon::Instance()->GetTowerIngredient(15)->DropItemCount_01);
+  EXPECT_GE(stage.GetIngredientDropCount(ingredient),
+            Table_Dungeon::Instance()->GetTowerIngredient(15)->DropItemCount_01);
 
   stage.SetStageClear();
   EXPECT_EQ(UserDataManager::GetDungeonLv(Dungeon_InfinityTower), 16);
@@ -278,7 +279,7 @@ TEST_F(Dungeons, RiftPointsAreKeptHoweverTheBattleEnds) {
   world.PlayFor(0.1);
   const BigInteger levelPoints = Table_Dungeon::Instance()->GetDungeonRiftPoint(4);
   InGameStage& stage = StartDungeon(Dungeon_Rift, 4);
-  EXPECT_EQ(stage.Info->Time, stage.WaveInfo->Time);
+  EXPECT_EQ(stage.Info->Time, stage.WaveSourceStage->Time);
   stage.Drops->GenerateCurrency(CurrencyType::RiftPoint, 7, {0, 0});
   stage.Drops->CollectIngredient();
   world.PlayFor(3);
@@ -286,7 +287,7 @@ TEST_F(Dungeons, RiftPointsAreKeptHoweverTheBattleEnds) {
   stage.Drops->GenerateCurrency(CurrencyType::RiftPoint, 5, {0, 0});
   InGameManager::Instance()->Clear();  // the player leaves the battle
   EXPECT_EQ(rift.UnsentPoint, 12);
-  RankDataManager::Instance()->RefreshRiftRank();
+  RankDataManager::Instance()->SendPointsAndRefreshRiftRank();
   world.PlayFor(0.1);
   EXPECT_EQ(rift.UnsentPoint, 0);
   EXPECT_EQ(rift.RiftPoint, 12);
@@ -316,7 +317,7 @@ TEST_F(Dungeons, RiftMonstersGetStrongerWithEachLevel) {
     const MonsterData row = InGameMonsterManager::Instance()->GetMonsterData(101);
     EXPECT_NEAR(row.Hp, base.Hp * std::pow(1.18f, float(level - 1)), base.Hp * 0.01f);
     EXPECT_NEAR(row.Damage, base.Damage * (1 + 0.04f * float(level - 1)), 0.01f);
-    const InGameStageInfoData& waveInfo = *InGameStage::Instance()->WaveInfo;
+    const InGameStageInfoData& waveInfo = *InGameStage::Instance()->WaveSourceStage;
     EXPECT_EQ(row.Exp, Table_Monster::Instance()->GetMonsterData(waveInfo.Chapter, waveInfo.StageNo, 101)->Exp);
   }
 }
@@ -347,7 +348,7 @@ TEST_F(Dungeons, FailedScoreIsSentAgainIfThePlayerWants) {
   const std::vector<Case> cases{{{1}, {}, ScoreResult::Sent},
                                 {{-1}, {}, ScoreResult::Sent},
                                 {{0, 7, 1}, {true, true}, ScoreResult::Sent},
-                                {{0, 0}, {true, false}, ScoreResult::GivenUp},
+                                {{0, 0}, {true, false}, ScoreResult::RetryDeclined},
                                 {{0}, {std::nullopt}, ScoreResult::Dismissed}};
   for (const Case& c : cases) {
     const FakeScreen screen(c.responses);
@@ -360,7 +361,7 @@ TEST_F(Dungeons, FailedScoreIsSentAgainIfThePlayerWants) {
     const std::function<void(ScoreResult, RankScore)> onDone = [&](ScoreResult result, const RankScore&) {
       results.push_back(result);
     };
-    RankDataManager::Instance()->Start(SendScore(send, onDone));
+    RankDataManager::Instance()->Start(SendScoreWithRetries(send, onDone));
     world.PlayFor(0.5);
     EXPECT_THAT(results, ElementsAre(c.result));
     EXPECT_EQ(sendCount, c.codes.size());

@@ -155,12 +155,12 @@ TEST_F(Offers, EveryOfferedHeroFindsAFreeSlot) {
       ASSERT_TRUE(Count(offers, OfferType::Character) == 0 || board.GetBlankSlotCount() > 0) << boardDescription;
     spawnedHeroes = 0;
     stage.Exp->OpenPopup_Box({.ID = "Test", .BoxType = BoxType::Hero, .Skill_Ratio_05 = 1});
-    stage.Exp->GrantAndCloseBox();
+    stage.Exp->GrantPrizesAndCloseBox();
     const int heroes = Count(boxEntries, OfferType::Character);
     ASSERT_EQ(spawnedHeroes, heroes) << boardDescription;
     // A box contains gold instead of a hero only if no hero fits.
     const bool hasRoom =
-        std::ranges::any_of(deck, [&](CharacterType hero) { return board.GetMissingStep1HeroCount(hero) > 0; });
+        std::ranges::any_of(deck, [&](CharacterType hero) { return board.GetStep1HeroesUntilMaxStep(hero) > 0; });
     EXPECT_TRUE(heroes == 5 || !hasRoom || board.GetBlankSlotCount() <= 1) << boardDescription;
   }
   EXPECT_GT(boardsWithOneFreeSlot, 50);
@@ -199,7 +199,7 @@ TEST_F(Offers, BoxesRespectTheMaximumLevelOfASkill) {
 
 TEST_F(Offers, ExperienceOpensOneChoiceAfterAnother) {
   InGameStage& stage = StartBattle({.stageNo = 3});
-  stage.Exp->CurLv = stage.Exp->startLv;  // the choices of the start levels have no delay
+  stage.Exp->CurLv = stage.Exp->levelAfterFirstChoices;  // the choices of the start levels have no delay
   int choiceCount = 0;
   const Subscription subscription = stage.Events.levelUpChoiceOpened.Listen([&] { ++choiceCount; });
   const int level = stage.Exp->CurLv;
@@ -218,7 +218,7 @@ TEST_F(Offers, ExperienceOpensOneChoiceAfterAnother) {
   for (int tap = 0; tap < 2; ++tap) stage.Exp->ChooseOffer(0);
   EXPECT_EQ(stage.Board->GetCharacterCount(), heroes + 1);
   EXPECT_EQ(choiceCount, 1);  // the next choice is delayed, so that the player can see the new hero
-  world.PlayFor(stage.Exp->choiceInterval + 0.1);
+  world.PlayFor(stage.Exp->delayAfterChoice + 0.1);
   EXPECT_EQ(choiceCount, 2);  // the remaining experience is enough for the next choice
   EXPECT_EQ(stage.Exp->CurLv, level + 2);
 }
@@ -251,8 +251,8 @@ TEST_F(Offers, BoxIsGrantedOnceAndDoubledOnce) {
   EXPECT_GT(boxGold, 0);
   EXPECT_TRUE(stage.Exp->DoubleBoxGold());
   EXPECT_FALSE(stage.Exp->DoubleBoxGold());
-  stage.Exp->GrantAndCloseBox();
-  stage.Exp->GrantAndCloseBox();
+  stage.Exp->GrantPrizesAndCloseBox();
+  stage.Exp->GrantPrizesAndCloseBox();
   EXPECT_EQ(getGold(), startGold + boxGold + boxGold);
   EXPECT_EQ(stage.State, InGameState::Play);
 }

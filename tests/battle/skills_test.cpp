@@ -79,7 +79,7 @@ TEST_F(Skills, EachSkillDamagesACrowdAndABossAndEnds) {
       SkillController* skill = Cast(name, &row, crowd[crowd.size() / 2], {}, row.CharacterType);
       ASSERT_TRUE(skill);
       for (int i = 0; i < 1200 && skill->State == SkillState::Play; ++i) world.PlayFrame(1 / 60.);
-      if (skill->maxCasts > 0) skill->Return();  // some traps still wait for monsters
+      if (skill->maxSimultaneousCasts > 0) skill->Return();  // some traps still wait for monsters
       EXPECT_EQ(skill->State, SkillState::None);
       EXPECT_TRUE(std::any_of(crowd.begin(), crowd.end(), [](auto* monster) { return GetDamage(*monster) > 0; }));
     }
@@ -101,7 +101,7 @@ TEST_F(Skills, EachSkillDamagesMonstersThatNeverWalk) {
       SCOPED_TRACE(name + ", " + Name(dungeon));
       for (int cast = 0; cast < 3; ++cast) {
         for (const auto& monster : monsters) monster->HP->CurHP = monster->HP->MaxHP = 1e6f;
-        Cast(name, &row, stage->Detect->GetNormalTargetMonster(nullptr), {}, row.CharacterType);
+        Cast(name, &row, stage->MonsterDetector->GetNormalTargetMonster(nullptr), {}, row.CharacterType);
         world.PlayFor(4);
         EXPECT_TRUE(
             std::any_of(monsters.begin(), monsters.end(), [](const auto& monster) { return GetDamage(*monster) > 0; }));
@@ -110,13 +110,13 @@ TEST_F(Skills, EachSkillDamagesMonstersThatNeverWalk) {
   }
 }
 
-TEST_F(Skills, ChoicesWaitForAFinisherUnlessThePlayerLeaves) {
+TEST_F(Skills, ChoicesWaitForAnActiveSkillUnlessThePlayerLeaves) {
   for (const bool hasLeft : {false, true}) {
     StartWithoutWaves();
     SpawnTarget({});
     int choiceCount = 0;
     const Subscription subscription = stage->Events.levelUpChoiceOpened.Listen([&] { ++choiceCount; });
-    Cast("Yukionna_Active", Table_Skill::Instance()->GetFinisher(CharacterType::Yukionna), nullptr, {},
+    Cast("Yukionna_Active", Table_Skill::Instance()->GetActiveSkill(CharacterType::Yukionna), nullptr, {},
          CharacterType::Yukionna);
     for (int i = 0; i < 300 && stage->Time->TimeFlow_Skill; ++i) world.PlayFrame(1 / 60.);
     stage->Exp->CurrentExp = stage->Exp->MaxExp;
@@ -127,7 +127,7 @@ TEST_F(Skills, ChoicesWaitForAFinisherUnlessThePlayerLeaves) {
   }
 }
 
-// Shots end at the edge of the visible area, and the frost of a finisher starts there, also after the window was
+// Shots end at the edge of the visible area, and the frost of an active skill starts there, also after the window was
 // enlarged.
 TEST_F(Skills, ReachTheEdgesOfAResizedWindow) {
   const Vec2 sizeBefore = std::exchange(Screen::Get().size, {1920, 1016});
@@ -142,7 +142,7 @@ TEST_F(Skills, ReachTheEdgesOfAResizedWindow) {
   world.PlayFor(5);
   EXPECT_GT(GetDamage(distantMonster), 0);
 
-  Cast("Yukionna_Active", Table_Skill::Instance()->GetFinisher(CharacterType::Yukionna), nullptr, {},
+  Cast("Yukionna_Active", Table_Skill::Instance()->GetActiveSkill(CharacterType::Yukionna), nullptr, {},
        CharacterType::Yukionna);
   world.PlayFor(0.5);
   const std::function<const Object*(const Object&)> findFrost = [&](const Object& parent) -> const Object* {
@@ -162,9 +162,9 @@ TEST_F(Skills, ReachTheEdgesOfAResizedWindow) {
 TEST_F(Skills, DamageDependsOnTheRowTheBossAndTheUpgrades) {
   const std::string skillName =
       AddTemplate(R"("SkillController": {"origin": "Target"}, "SkillFunction_CopyExecute": {"kind": "AreaShoot"})",
-                  R"("SkillFunction_Copy": {"start": "Hit", "rules": [
-      {"on": "Time", "of": "Hit", "act": "HitTarget", "to": "Hit"}, {"on": "Time", "of": "Hit", "act": "Return"}]},
-      "children": [{"name": "Hit", "SkillFunction_OnHit": {"instantDeathHPRatioIndex": 10}, "SkillFunction_CopyReturn": {"returnTime": 0.1}}])");
+                  R"("SkillFunction_Copy": {"firstPhase": "Hit", "rules": [
+      {"event": "Time", "sourcePhase": "Hit", "action": "HitTarget", "actionObject": "Hit"}, {"event": "Time", "sourcePhase": "Hit", "action": "Return"}]},
+      "children": [{"name": "Hit", "SkillFunction_OnHit": {"instantDeathHPRatioColumn": 10}, "SkillFunction_CopyReturn": {"returnTime": 0.1}}])");
   struct Case {
     bool isBoss;
     float health, remainingHealth;
@@ -178,7 +178,7 @@ TEST_F(Skills, DamageDependsOnTheRowTheBossAndTheUpgrades) {
                         {false, 1000, 900, {.Value01 = 100, .Value10 = 10}, {}},
                         // 10 of 110 remain, which is below 10 percent.
                         {false, 110, 0, {.Value01 = 100, .Value10 = 10}, {}},
-                        // Bosses can't die by instantDeathHPRatioIndex.
+                        // Bosses can't die by instantDeathHPRatioColumn.
                         {true, 160, 10, {.Value01 = 100, .Value10 = 10}, {}},
                         {false, 116, 0, {.Value01 = 100, .Value10 = 10}, {{Skill_Upgrade_InstantDeath, 5}}},
                         {false, 120, 20, {.Value01 = 100, .Value10 = 10}, {{Skill_Upgrade_InstantDeath, 5}}}};
@@ -213,7 +213,7 @@ TEST_F(Skills, HitEffectsFitTheDamageAndTheMonster) {
     return 0.f;
   };
   const auto getBiteSize = [&] {
-    for (const SkillFunction_Pick* part : world.Root().GetAllInTree<SkillFunction_Pick>())
+    for (const SkillFunction_PlaceAtTarget* part : world.Root().GetAllInTree<SkillFunction_PlaceAtTarget>())
       return part->Owner().Scale().x;
     return 0.f;
   };
@@ -248,8 +248,8 @@ TEST_F(Skills, DebuffsGetStrongerWithTheirUpgrades) {
     SCOPED_TRACE(Name(c.heroType));
     const std::string skillName =
         AddTemplate(R"("SkillController": {"origin": "Target"}, "SkillFunction_CopyExecute": {"kind": "AreaShoot"})",
-                    R"("SkillFunction_Copy": {"start": "Hit", "rules": [
-        {"on": "Time", "of": "Hit", "act": "HitTarget", "to": "Hit"}, {"on": "Time", "of": "Hit", "act": "Return"}]},
+                    R"("SkillFunction_Copy": {"firstPhase": "Hit", "rules": [
+        {"event": "Time", "sourcePhase": "Hit", "action": "HitTarget", "actionObject": "Hit"}, {"event": "Time", "sourcePhase": "Hit", "action": "Return"}]},
         "children": [{"name": "Hit", "SkillFunction_OnHit": {"hitDebuffType": ")" +
                         Name(c.heroType) + R"("}, "SkillFunction_CopyReturn": {"returnTime": 0}}])");
     MonsterController& monster = SpawnTarget({0, 1});
@@ -490,7 +490,7 @@ TEST_F(Skills, ProjectilesStartAtThePositionsOfTheirSpawnKind) {
       {R"({"kind": "SideShoot", "cameraHeightRatio": [0.5, 0.75]})",
        {.Value02 = 3},
        {{-5.6f, 3.7f}, {-5.6f, 8.5f}, {5.2f, 3.7f}}},
-      {R"({"count": 2, "countIndex": 0, "burstCountIndex": 8, "intervalIndex": 4, "angle": [0, 180], "connected": false})",
+      {R"({"count": 2, "countColumn": 0, "burstCountColumn": 8, "intervalColumn": 4, "angle": [0, 180], "connected": false})",
        {.Value04 = 0.5f, .Value08 = 2},
        {{1, 0}, {-1, 0}, {1, 0}, {-1, 0}}}};
   MonsterController& target = SpawnTarget({0.2f, 3});
@@ -512,8 +512,8 @@ TEST_F(Skills, ProjectilesStartAtThePositionsOfTheirSpawnKind) {
 
 TEST_F(Skills, CastReusesItsProjectilesAndEndsWithTheLast) {
   const std::string name = AddTemplate(
-      R"("SkillController": {}, "SkillFunction_CopyExecute": {"kind": "ContinuosShoot", "intervalIndex": 4})",
-      R"("SkillFunction_Copy": {"start": "Wait", "rules": [{"on": "Time", "of": "Wait", "act": "Return"}]},
+      R"("SkillController": {}, "SkillFunction_CopyExecute": {"kind": "ContinuosShoot", "intervalColumn": 4})",
+      R"("SkillFunction_Copy": {"firstPhase": "Wait", "rules": [{"event": "Time", "sourcePhase": "Wait", "action": "Return"}]},
       "children": [{"name": "Wait", "SkillFunction_CopyReturn": {"returnTime": 0.3}}])");
   const SkillData five{.Value02 = 5, .Value04 = 0.1f}, three{.Value02 = 3, .Value04 = 0.1f};
   SkillController* skill = Cast(name, &five, nullptr);
@@ -665,7 +665,7 @@ TEST_F(Skills, MineWaitsForAMonsterOrForTheMaximumOfCasts) {
   MonsterController& monster = SpawnTarget(mine->WorldPosition());
   world.PlayFor(1);
   EXPECT_GT(GetDamage(monster), 0);
-  for (int i = 0; i < skill->maxCasts; ++i) {
+  for (int i = 0; i < skill->maxSimultaneousCasts; ++i) {
     EXPECT_EQ(skill->State, SkillState::Play);
     Cast("Jones_3", &row, nullptr);
   }
@@ -677,8 +677,8 @@ TEST_F(Skills, TrapsInTheKitchenLandWhereCooksWalk) {
   stage = &StartBattle({.stageType = StageType::Dungeon_Ingredient, .stageNo = 1});
   world.PlayFor(0.1);
   const Rect floor = dynamic_cast<InGameStage_Dungeon&>(*stage).gridGraph->area;
-  const SkillController* skill =
-      Cast("Rose_Active", Table_Skill::Instance()->GetFinisher(CharacterType::Rose), nullptr, {}, CharacterType::Rose);
+  const SkillController* skill = Cast("Rose_Active", Table_Skill::Instance()->GetActiveSkill(CharacterType::Rose),
+                                      nullptr, {}, CharacterType::Rose);
   world.PlayFor(2);
   int flowerCount = 0;
   for (const Object* projectile : skill->Owner().Children()) {
@@ -850,7 +850,7 @@ TEST_F(Skills, EachSkillEndsWithoutItsTarget) {
     casts.push_back(Cast(name, &row, nullptr));
     world.PlayFor(16);
     for (SkillController* skill : casts) {
-      if (skill->maxCasts > 0) skill->Return();
+      if (skill->maxSimultaneousCasts > 0) skill->Return();
       EXPECT_EQ(skill->State, SkillState::None);
     }
   }

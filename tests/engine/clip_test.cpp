@@ -328,14 +328,14 @@ TEST_F(ClipTest, AnAnimatorKeepsItsNumberWhenItsMapChanges) {
   animator.SetNumber("State", 1);
   animator.SetTrigger("Dig");  // this clip must normally be played to its end
   Run(0.05);
-  animator.SetMap("figure/monster");
+  animator.SetClipSet("figure/monster");
   Run(0.05);
   EXPECT_EQ(animator.GetStateName(), "Move");
   EXPECT_TRUE(animator.GetCurrentClip()->name.starts_with("figure/monster#"));
   EXPECT_EQ(TakeEvents(), "");
 
   object.SetActive(false);  // for example in an object pool
-  animator.SetMap("test/guard");
+  animator.SetClipSet("test/guard");
   EXPECT_FALSE(animator.IsPlaying());
   object.SetActive(true);
   EXPECT_EQ(animator.GetStateName(), "Move");
@@ -344,7 +344,7 @@ TEST_F(ClipTest, AnAnimatorKeepsItsNumberWhenItsMapChanges) {
 
   LoggedErrors reports;
   animator.SetTrigger("Attack");
-  animator.SetMap("test/nobody");  // without a map there is no clip
+  animator.SetClipSet("test/nobody");  // without a map there is no clip
   Run(1);
   EXPECT_EQ(animator.GetStateName(), "");
   EXPECT_EQ(TakeEvents(), "");

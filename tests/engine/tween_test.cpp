@@ -29,7 +29,7 @@ struct TweenTest : testing::Test {
 TEST_F(TweenTest, RunsOnceBackAndForthOrInALoop) {
   using T = TweenPosition_Local;
   const auto type = [](TweenPlayType type, float repeatDelay = 0, float time = 1) {
-    return [=](T& t) { t.onPlayType = type, t.onPlayRepeatDelay = repeatDelay, t.onPlayTime = time; };
+    return [=](T& t) { t.repeatMode = type, t.repeatDelay = repeatDelay, t.secondsPerRun = time; };
   };
   struct ExpectedState {
     double time;
@@ -49,10 +49,10 @@ TEST_F(TweenTest, RunsOnceBackAndForthOrInALoop) {
        {{0, 0, 0}, {0.3, 3, 0}, {0.97, 9.7f, 0}, {1.05, 10, 1}, {3, 10, 1}},
        false},
       {"once backwards", type(TweenPlayType::Once), true, {{0, 10, 0}, {0.3, 7, 0}, {1.05, 0, 1}, {3, 0, 1}}, false},
-      {"delayed", [](T& t) { t.onPlayStartDelay = 0.5f; }, false, {{0.45, 0, 0}, {1, 5, 0}, {1.55, 10, 1}}, false},
+      {"delayed", [](T& t) { t.startDelay = 0.5f; }, false, {{0.45, 0, 0}, {1, 5, 0}, {1.55, 10, 1}}, false},
       {"overshooting",
        [](T& t) {
-         t.onPlayAnimation = Curve({{0, 0}, {0.5f, 1.2f}, {1, 1}});
+         t.easingCurve = Curve({{0, 0}, {0.5f, 1.2f}, {1, 1}});
        },
        false,
        {{0.5, 12, 0}, {1.1, 10, 1}},
@@ -123,8 +123,8 @@ TEST_F(TweenTest, CanBeStoppedReversedAndContinued) {
 
 TEST_F(TweenTest, TemplatesAndCopiesPlayAtTheStartIfTheyHaveOnPlayStart) {
   const Template& blinking = *Template::Parse(R"({
-    "TweenScale": {"onPlayStart": true, "onPlayTime": 0.5, "onPlayStartDelay": 0.2, "onPlayType": "Loop",
-                   "onPlayAnimation": "easeIn", "startScale": [2, 2], "endScale": [4, 0]}})",
+    "TweenScale": {"playsOnStart": true, "secondsPerRun": 0.5, "startDelay": 0.2, "repeatMode": "Loop",
+                   "easingCurve": "easeIn", "startScale": [2, 2], "endScale": [4, 0]}})",
                                               "blinking");
   Object& original = blinking.CreateObject(world.Root());
   Run(0.46);
@@ -142,11 +142,11 @@ TEST_F(TweenTest, UsesGameOrRealTimeAndPlaysItsSoundOnce) {
   Tween::playStartSound = [&](int sound) { sounds.push_back(sound); };
   Tween& game = object.Add<Tween>([](Tween& tween) { tween.startSoundType = 4; });
   Tween& real = object.Add<Tween>([](Tween& tween) {
-    tween.unTimeScale = true;
+    tween.usesRealTime = true;
     tween.startSoundType = 5;
-    tween.onPlayStartDelay = 0.1f;
-    tween.onPlayTime = 0.1f;
-    tween.onPlayType = TweenPlayType::Loop;
+    tween.startDelay = 0.1f;
+    tween.secondsPerRun = 0.1f;
+    tween.repeatMode = TweenPlayType::Loop;
   });
   world.time.scale = 0;
   game.Play();
@@ -207,7 +207,7 @@ TEST_F(TweenTest, EachTweenChangesItsProperty) {
 }
 
 TEST_F(TweenTest, ARandomStartMayBeAtAnyTimeOfTheRun) {
-  TweenPosition_Local& tween = Add([](auto& t) { t.randomStart = true, t.onPlayTime = 8; });
+  TweenPosition_Local& tween = Add([](auto& t) { t.randomStart = true, t.secondsPerRun = 8; });
   float min = 8, max = 0;
   for (int i = 0; i < 50; ++i) {
     tween.Play();

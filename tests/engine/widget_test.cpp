@@ -758,7 +758,7 @@ TEST_F(InputTest, ListsSupportColumnsRowHeightsAndPages) {
 
   const auto showSubject = [&](int subject) {
     tiles.Show(20, {});
-    tiles.SetContentId(subject);
+    tiles.ScrollToStartIfContentChanged(subject);
     return area(tiles, 4);
   };
   showSubject(1);

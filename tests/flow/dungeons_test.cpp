@@ -218,7 +218,7 @@ TEST_F(Dungeons, RiftPointsAreCountedOrTheirLossIsExplained) {
   world->PlayFor(0.1);
   EXPECT_EQ(rift.UnsentPoint, 40);
   rankManager.sendToServer = originalServer;
-  rankManager.RefreshRiftRank();
+  rankManager.SendPointsAndRefreshRiftRank();
   world->PlayFor(0.1);
   EXPECT_EQ(rift.RiftPoint, 40);
   StartBattle(Dungeon_Rift);

@@ -185,7 +185,7 @@ struct RewardsOnTwoDevices : ProgramTest {
   void ClaimRiftReward() {
     RankDataManager& rankManager = *RankDataManager::Instance();
     const RiftRankState state = rankManager.currentState;
-    if (state.prevWeekNo < 1 || rankManager.IsClaiming()) return;
+    if (state.prevWeekNo < 1 || rankManager.IsClaimingRiftReward()) return;
     rankManager.RequestRiftCompleteRankReward(state.prevWeekNo, [this, state, &rankManager](Outcome outcome) {
       if (outcome == Outcome::Done)
         RiftResult::Claim(state.prevWeekNo, state.prevWeekRank, state.prevWeekScore, state.weekNo, random.Chance(0.5f));

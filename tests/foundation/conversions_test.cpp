@@ -34,7 +34,7 @@ TEST(PlayerNames, ContainOnlyAllowedCharacters) {
                                                        {"G\xe0\x81\x81\xc1\x81Z", "GZ"},
                                                        {"G\xea\xb0", "G"},
                                                        {"\xb0\x80G", "G"}};
-  for (const auto& [typed, clean] : cases) EXPECT_EQ(CleanPlayerName(typed), clean) << typed;
+  for (const auto& [typed, clean] : cases) EXPECT_EQ(RemoveForbiddenNameCharacters(typed), clean) << typed;
   EXPECT_FALSE(IsValidPlayerName("G\xe0\x81\x81"));
 }
 

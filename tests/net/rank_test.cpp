@@ -427,14 +427,14 @@ TEST_F(LeaderboardTest, CountPointsAndFloorsOnAServer) {
   game.world->PlayFor(0.1);
   EXPECT_THAT(sendMissedFloors(true), testing::EndsWith("&6"));
   EXPECT_THAT(sendMissedFloors(false), testing::EndsWith("&7"));
-  ranks().RefreshRiftRank();
+  ranks().SendPointsAndRefreshRiftRank();
   game.world->PlayFor(0.1);
   servers.server.HandleRequest("riftUpdateScore", {{"userID", otherPlayer}, {"weekNo", "0"}, {"score", "300"}});
   int entryCount = 0;
   ranks().RequestRiftGetRankListPage(0, [&](const RankList& list) { entryCount = int(list.entries.size()); });
   game.world->PlayFor(0.1);
   EXPECT_EQ(entryCount, 2);
-  ranks().RefreshRiftRank();  // uses the cached response, which is older than the list
+  ranks().SendPointsAndRefreshRiftRank();  // uses the cached response, which is older than the list
   game.world->PlayFor(0.1);
   EXPECT_EQ(Rift().RiftRank, 2);
 

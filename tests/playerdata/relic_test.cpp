@@ -221,10 +221,10 @@ TEST_F(RelicTest, LowerRelicsFillASlotTogether) {
   evolution.SelectEvolveItem(normals[0]);
   EXPECT_FALSE(evolution.IsSelectItem(normals[0]));
   EXPECT_EQ(evolution.GetRelicInSlot(0)->Key, epic);
-  EXPECT_TRUE(evolution.IsSlotMerged(1));
+  EXPECT_TRUE(evolution.HasSeveralRelicsInSlot(1));
 
   evolution.SelectEvolveItem(epic);  // the remaining relics move to the first slot
-  EXPECT_TRUE(evolution.IsSlotMerged(0));
+  EXPECT_TRUE(evolution.HasSeveralRelicsInSlot(0));
   EXPECT_FALSE(evolution.GetRelicInSlot(1));
   EXPECT_FALSE(evolution.IsDim(Epic));
   evolution.ClearSlot(0);

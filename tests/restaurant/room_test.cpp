@@ -418,7 +418,7 @@ TEST_F(RestaurantRoomTest, ATapCollectsGoldBeforeItSelectsAFacility) {
   FacilityObject& table = GetTable(1);
   int facilityTaps = 0, otherTaps = 0;
   const Subscription subscriptions[] = {Stage().Events.facilityTapped.Listen([&](FacilityObject&) { ++facilityTaps; }),
-                                        Stage().Events.elsewhereTapped.Listen([&] { ++otherTaps; })};
+                                        Stage().Events.tappedOutsideFacilities.Listen([&] { ++otherTaps; })};
   const Vec2 tablePosition = table.Owner().WorldPosition() + Vec2{0, 0.8f};
   Stage().Tap(tablePosition);
   EXPECT_EQ(facilityTaps, 1);
@@ -430,7 +430,7 @@ TEST_F(RestaurantRoomTest, ATapCollectsGoldBeforeItSelectsAFacility) {
   EXPECT_EQ(ResourceData().GetRealCurrency(CurrencyType::Gold), 70);
   EXPECT_EQ(table.Tip(), nullptr);
   EXPECT_EQ(facilityTaps + otherTaps, 3);
-  Stage().Events.canRoomHandleTaps = [] { return false; };
+  Stage().Events.canRestaurantHandleTaps = [] { return false; };
   Stage().Tap(tablePosition);
   EXPECT_EQ(facilityTaps + otherTaps, 4);
 }

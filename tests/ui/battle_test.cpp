@@ -94,7 +94,7 @@ TEST_F(BattleScreen, ExperienceGaugeRestartsWithEachLevel) {
 // Several experience orbs can arrive in one frame.
 TEST_F(BattleScreen, ExperienceGaugeIsFullDuringAChoice) {
   InGameExpController& exp = *Stage().Exp;
-  exp.CurLv = exp.startLv;
+  exp.CurLv = exp.levelAfterFirstChoices;
   for (const float ratio : {1.f, 0.1f}) exp.GenerateExp({0, 0}, exp.MaxExp * ratio);
   exp.CollectExp();
   world.PlayFor(2);
@@ -210,7 +210,7 @@ TEST_F(LevelUpChoice, ChosenCardFliesToItsHero) {
   world.PlayFor(0.13);
   const InGameSlot* newest = nullptr;
   for (const InGameSlot* slot : Stage().Board->GetSlots())
-    if (!slot->IsBlank() && (!newest || slot->arrivalNumber > newest->arrivalNumber)) newest = slot;
+    if (!slot->IsBlank() && (!newest || slot->placementOrder > newest->placementOrder)) newest = slot;
   ASSERT_TRUE(newest && !getCanvasOrder.Children().empty());
   const Vec2 card = Canvas::ToScreen(Box::Find(*getCanvasOrder.Children().back())->CanvasArea().Center());
   EXPECT_LT((Stage().Camera->ToWorld(card) - newest->GetPosition()).Length(), 1);
@@ -233,7 +233,7 @@ TEST_F(LevelUpChoice, FreeRerollsAreUsedBeforeAdverts) {
   Stage().Exp->CurLv = 9;
   skill.AbilityRetryCount = 1;
   skill.AdsRetryCount = 3;
-  world.PlayFor(Stage().Exp->choiceInterval);
+  world.PlayFor(Stage().Exp->delayAfterChoice);
   LevelUpNow();
   world.PlayFor(1);
   EXPECT_FALSE(IsShown("go_RetryButtonAds"));

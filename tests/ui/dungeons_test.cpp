@@ -191,7 +191,7 @@ TEST_F(Dungeons, TowerIsPaidAfterTheTeamHasEntered) {
   UseUp(DungeonTicket_InfinityTower);  // the ticket is gone before the team has entered
   world.PlayFor(2);
   EXPECT_THAT(battles, IsEmpty());
-  EXPECT_FALSE(popup.IsTeamEntering());
+  EXPECT_FALSE(popup.IsEntryAnimationPlaying());
   ClosePopup("UIPopup_PurchaseFail");
 
   const int energy = Amount(Energy);
@@ -222,7 +222,7 @@ TEST_F(Dungeons, LockedFloorShowsTheRequiredStage) {
   for (const char* button : {"m_go_Enter_Ticket", "m_go_Enter_Currency"}) {
     Tap(button);
     EXPECT_EQ(Text("UIPopup_GeneralNotify/text_Notify"), "Clear 5-10 first") << button;
-    EXPECT_FALSE(UIPopup_InfinityTower::Instance()->IsTeamEntering());
+    EXPECT_FALSE(UIPopup_InfinityTower::Instance()->IsEntryAnimationPlaying());
     UIPopup_GeneralNotify::CloseIfOpen();
   }
 }

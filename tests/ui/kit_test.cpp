@@ -592,7 +592,7 @@ TEST_F(UserInterface, RecycleScrollFillsTheSpaceAroundItsEntry) {
       {"name": "Row", "NumberedRow": {}}, {"name": "Row", "NumberedRow": {}}, {"name": "Row", "NumberedRow": {}},
       {"name": "Row", "NumberedRow": {}}, {"name": "Row", "NumberedRow": {}}]},
     {"name": "Ranks", "UIRecycleScroll": {"content": "Rows", "topAnchor": "Head", "botAnchor": "Foot", "spacing": 10,
-      "marginSpace": 100, "curIndex": 5, "maxIndex": 7}}]})");
+      "extraHeightToFill": 100, "startEntryNo": 5, "entryCount": 7}}]})");
   std::vector<std::pair<int, float>> rows;
   for (const NumberedRow* row : page.GetAllInTree<NumberedRow>())
     rows.emplace_back(row->number, Box::Find(row->Owner())->position.y);

@@ -105,7 +105,7 @@ TEST_F(RewardsTest, CellsAppearOneAfterAnother) {
   std::vector<std::string> pictures;
   float delay = 0.3f;
   for (const auto* cell : grid.Owner().GetAllInTree<UIItem_Currency_RewardReceive>()) {
-    EXPECT_FLOAT_EQ(cell->Owner().Parent()->Get<TweenScale>()->onPlayStartDelay, delay);
+    EXPECT_FLOAT_EQ(cell->Owner().Parent()->Get<TweenScale>()->startDelay, delay);
     delay += 0.1f;
     pictures.push_back(cell->Owner().Find<Image>("img_Currency")->picture);
   }
@@ -282,7 +282,7 @@ TEST_F(RewardsTest, RelicGaugeShowsTheProgressOfThePresentLevel) {
 
 TEST_F(RewardsTest, LegendsAreAnimated) {
   Image& picture = canvas->AddChild("Picture").Add<Image>();
-  ShowHero(picture, Rose, HeroFrame::Head);
+  ShowHero(picture, Rose, HeroCrop::Head);
   EXPECT_FALSE(picture.IsEnabled());
   const auto& figure = *picture.Owner().GetAllInTree<FigureImage>().at(0);
   const auto& player = *picture.Owner().GetAllInTree<ClipPlayer>().at(0);
@@ -302,7 +302,7 @@ TEST_F(RewardsTest, LegendsAreAnimated) {
   EXPECT_THAT(countWaves(), testing::AllOf(testing::Ge(2), testing::Le(8)));  // the hero waves every 5 to 15 seconds
   EXPECT_EQ(figure.tint.a, 128);
 
-  ShowHero(picture, Knight, HeroFrame::Head);
+  ShowHero(picture, Knight, HeroCrop::Head);
   EXPECT_TRUE(picture.IsEnabled());
   EXPECT_THAT(picture.Owner().Children(), IsEmpty());
 }

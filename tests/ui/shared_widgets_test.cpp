@@ -90,13 +90,13 @@ TEST_F(SharedWidgets, PricesFollowThePlayersCurrencies) {
   std::vector<std::string> texts;
   Resources().ResetCurrency(DungeonTicket_Gold);
   Resources().AddCurrency(DungeonTicket_Gold, 1);
-  cost.ShowRemainingEntries(StageType::Dungeon_Gold);
+  cost.ShowRemainingDungeonEntries(StageType::Dungeon_Gold);
   texts.push_back(text);
   Resources().UseCurrency(DungeonTicket_Gold, 1, "Test", {});
   texts.push_back(text);
   while (UserDataManager::GetDungeonAdsCount(StageType::Dungeon_Gold) > 0)
     UserDataManager::UseDungeonAdsCount(StageType::Dungeon_Gold);
-  cost.ShowRemainingEntries(StageType::Dungeon_Gold);
+  cost.ShowRemainingDungeonEntries(StageType::Dungeon_Gold);
   texts.push_back(text);
   EXPECT_THAT(texts, ElementsAre("1/3", "2/2", "0/3"));
   EXPECT_FALSE(cost.IsAffordable());
@@ -134,7 +134,7 @@ TEST_F(SharedWidgets, CountdownEndsOnceAndCanBeRestarted) {
 
 TEST_F(SharedWidgets, GroupedListShowsTitlesAndCells) {
   UIGroupedList& list = *Page(R"({"Box": {"size": [900, 3000]}, "List": {"row": "layouts/kit/group-line"},
-    "UIGroupedList": {"cell": "ui/tile"}})")
+    "UIGroupedList": {"cellLayout": "ui/tile"}})")
                              .Get<UIGroupedList>();
   const auto getLines = [&](std::vector<UIGroupedList::Group> groups) {
     list.Show(std::move(groups),

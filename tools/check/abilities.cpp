@@ -22,11 +22,11 @@ const struct {
 } requiredSettings[] = {
     {Skill_Duration, {"SkillFunction_Line_Grow"}},
     {Skill_ProjectileCount, {"SkillFunction_CopyExecute"}},
-    {Skill_ReboundCount, {"reflectIndex", "timesIndex"}},
-    {Skill_Boom, {"boomObject"}},
-    {Skill_PenetrateCount, {"penetrationHitCountIndex"}},
-    {Skill_Buff, {"buffValueIndex"}},
-    {Skill_Upgrade_InstantDeath, {"instantDeathHPRatioIndex"}},
+    {Skill_ReboundCount, {"leapCountColumn", "neededEventsColumn"}},
+    {Skill_Boom, {"explosionPhase"}},
+    {Skill_PenetrateCount, {"penetrationHitCountColumn"}},
+    {Skill_Buff, {"buffValueColumn"}},
+    {Skill_Upgrade_InstantDeath, {"instantDeathHPRatioColumn"}},
     {Dot_Duration_Stun, {"hitDebuffType"}, "Stun"},
     {Dot_Duration_Freeze, {"hitDebuffType"}, "Freeze"},
     {Dot_Duration_Poison, {"hitDebuffType"}, "Poison"},
@@ -56,9 +56,9 @@ bool IsUsedBySkill(const std::string& skill, UpgradeAbilityType ability) {
   return has;
 }
 
-// The first skill is cast with each attack, and the finisher when the player taps it. So only the others have a
+// The first skill is cast with each attack, and the active skill when the player taps it. So only the others have a
 // cooldown.
-bool IsCastAutomatically(int step) { return step > 1 && step < finisherStep; }
+bool IsCastAutomatically(int step) { return step > 1 && step < activeSkillStep; }
 }  // namespace
 
 bool IsSkillAbility(UpgradeAbilityType ability) { return ability > Skill_Start && ability < Skill_End; }
@@ -68,7 +68,8 @@ std::string WhyUseless(UpgradeAbilityType ability, CharacterType hero, int step)
   if (!Table_Skill::Instance()->GetSkillData(hero, step))
     return fmt::format("{} has no step {} that {} could change", Name(hero), step, Name(ability));
   const bool changesCooldown = ability == Skill_CoolTime || ability == Skill_Father;
-  const bool isUsed = changesCooldown ? IsCastAutomatically(step) : ability != Skill_SkillCount || step < finisherStep;
+  const bool isUsed =
+      changesCooldown ? IsCastAutomatically(step) : ability != Skill_SkillCount || step < activeSkillStep;
   const std::string skill = GetSkillTemplateName(hero, step);
   return isUsed && IsUsedBySkill(skill, ability)
              ? ""

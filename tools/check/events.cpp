@@ -27,7 +27,7 @@ void CheckClipEvents() {
   handled.merge(NamesInCode("\"", "->events, "));  // events that the code looks up in a clip
   for (const std::string& name : FindAssetNames("templates"))
     ForEachNode("templates/" + name, [&](const DataNode& node) {
-      if (node.key == "event") handled.emplace(node.text);
+      if (node.key == "clipEventName") handled.emplace(node.text);
     });
   for (const std::string& name : FindAssetNames("clips"))
     ForEachNode("clips/" + name, [&](const DataNode& node) {

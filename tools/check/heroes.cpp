@@ -25,15 +25,15 @@ void TableCheck::CheckHeroes() {
       ReportError("Table_Character", "CharacterData", row, "{} has no row {} in Table_Profile",
                   Name(hero.CharacterType), id);
     const bool isLegend = hero.Tier == Tier::Legend;
-    if (!isLegend && skills.GetSkillData(hero.CharacterType, finisherStep))
-      ReportError("Table_Character", "CharacterData", row, "has a finisher, which only legends have");
-    for (int step = 1; step <= (isLegend ? finisherStep : finisherStep - 1); ++step) {
+    if (!isLegend && skills.GetSkillData(hero.CharacterType, activeSkillStep))
+      ReportError("Table_Character", "CharacterData", row, "has an active skill, which only legends have");
+    for (int step = 1; step <= (isLegend ? activeSkillStep : activeSkillStep - 1); ++step) {
       const SkillData* skill = skills.GetSkillData(hero.CharacterType, step);
       if (!skill) {
         ReportError("Table_Character", "CharacterData", row, "has no skill {}", step);
         continue;
       }
-      if (step == 1 || step == finisherStep) continue;
+      if (step == 1 || step == activeSkillStep) continue;
       float cooldownReduction = 0;
       if (awakenings)
         for (const auto& [level, ability] : *awakenings)

@@ -52,7 +52,7 @@ std::vector<std::string> GetRequiredPictures() {
   add(MakeNames<MonsterType>("figure/"));
   for (const std::string& hero : MakeNames<CharacterType>("figure/")) add({hero, hero + "_2", hero + "_3"});
   for (const auto& hero : NamesOf(CharacterType{}).Entries())
-    if (Table_Skill::Instance()->GetFinisher(CharacterType(hero.value)))
+    if (Table_Skill::Instance()->GetActiveSkill(CharacterType(hero.value)))
       names.push_back(fmt::format("icon/{}_Active", hero.value));
   for (int guest = 1; guest <= 20; ++guest) names.push_back(fmt::format("figure/Visitor_{}", guest));
   for (int rank = 1; rank <= 4; ++rank) names.push_back(fmt::format("icon/Trophy_{}", rank));
@@ -68,9 +68,9 @@ std::vector<std::string> GetRequiredPictures() {
 
   for (const std::string& layout : FindAssetNames("layouts"))
     ForEachNode("layouts/" + layout, [&](const DataNode& node) {
-      const DataNode* family = node.key == "ChapterSkin" ? node.Find("family") : nullptr;
-      for (int chapter = 1; family && chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter)
-        names.push_back(FormatText(family->text, chapter));
+      const DataNode* nameFormat = node.key == "ChapterSkin" ? node.Find("pictureNameFormat") : nullptr;
+      for (int chapter = 1; nameFormat && chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter)
+        names.push_back(FormatText(nameFormat->text, chapter));
     });
 
   std::vector<std::string> backgrounds{"meadow", "cave", "desert", "lava", "snow"};

@@ -30,7 +30,7 @@ std::string_view GetMissingTargetKind(UpgradeAbilityType ability, const std::str
   if (ability == UpgradeAbilityType::OG_FoodPrice_Grade) return Parse<Tier>(target) ? "" : "a tier";
   if (ability != UpgradeAbilityType::IG_Star_Dmg) return target.empty() ? "" : "nobody";
   const int step = std::atoi(target.c_str());
-  return step >= 1 && step <= finisherStep ? "" : "a step of heroes";
+  return step >= 1 && step <= activeSkillStep ? "" : "a step of heroes";
 }
 
 // Returns the reason why one of the relic's abilities would change nothing, or "".

@@ -57,7 +57,7 @@ void TableCheck::CheckShop() {
         offer.PriceType == CurrencyType::InApp || offer.PriceType == CurrencyType::Free || offer.Price > 0;
     if (offer.PriceType == CurrencyType::None || !hasPrice)
       ReportError("Table_Shop", "ShopPriceData", priceRow, "{} has no price", offer.ShopID);
-    if (!CanBeGranted(offer) && !isSpecialRecruit(offer.RewardType))
+    if (!CanDeliverProduct(offer) && !isSpecialRecruit(offer.RewardType))
       ReportError("Table_Shop", "ShopPriceData", priceRow, "{} would cost something and give nothing: {} {}",
                   offer.ShopID, offer.RewardValue, Name(offer.RewardType));
     ++priceRow;

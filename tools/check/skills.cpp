@@ -12,14 +12,14 @@
 #include "tools/check/tables.h"
 
 namespace {
-// Calls `found` for each setting that names a table column, which ends with "Index".
+// Calls `found` for each setting that names a table column, which ends with "Column".
 void ForEachColumnSetting(const DataType& type, void* settings,
                           const std::function<void(std::string_view, int)>& found) {
   for (size_t i = 0; type.kind == DataType::Kind::List && i < type.count(settings); ++i)
     ForEachColumnSetting(type.element(), type.at(settings, i), found);
   for (const DataType::Field& field : type.fields) {
     void* value = static_cast<char*>(settings) + field.offset;
-    if (!field.name.ends_with("Index"))
+    if (!field.name.ends_with("Column"))
       ForEachColumnSetting(field.type(), value, found);
     else if (const int column = *static_cast<int*>(value); column > 0)
       found(field.name, column);
@@ -31,15 +31,15 @@ struct ColumnReader {
   TableColumnUse use = TableColumnUse::Unread;
   std::string setting;
   bool IsSeconds() const {
-    return setting.ends_with("imeIndex") || setting.ends_with("ntervalIndex") || setting == "durationIndex" ||
-           setting == "startWaitIndex";
+    return setting.ends_with("imeColumn") || setting.ends_with("ntervalColumn") || setting == "durationColumn" ||
+           setting == "startWaitColumn" || setting == "delayPerProjectileColumn";
   }
   bool IsPercent() const {
-    return setting == "damageIndex" || setting == "debuffValueIndex" || setting == "instantDeathHPRatioIndex" ||
-           setting == "penetrationDamageReduceIndex";
+    return setting == "damageColumn" || setting == "debuffStrengthColumn" || setting == "instantDeathHPRatioColumn" ||
+           setting == "penetrationDamageLossColumn";
   }
   // A value below this minimum was probably written as a ratio instead of a percentage.
-  float MinPercent() const { return setting == "damageIndex" ? 10 : 1; }
+  float MinPercent() const { return setting == "damageColumn" ? 10 : 1; }
 };
 }  // namespace
 

@@ -174,7 +174,7 @@ void UnusedAssets::AddFile(const std::string& name, const DataNode& root) {
         Add(folder == "particles" ? "recipe of particles" : "template", folder == "particles" ? fileName : name, root);
     ForEachText(root, [&](std::string_view text) { asset.references.emplace_back(text); });
     ForEachNode(name,
-                [&](const DataNode& node) {  // lists may contain ids, such as "lightTemplates": ["morning", "night"]
+                [&](const DataNode& node) {  // lists may contain ids, such as "lightingTemplates": ["morning", "night"]
                   if (node.IsText() && node.key.empty()) references_.AddReferencedId(node.text);
                 });
   }

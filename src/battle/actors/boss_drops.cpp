@@ -13,10 +13,10 @@
 namespace {
 // Returns a random position for a drop, relative to the dead monster. The drop is never below the monster, because
 // other monsters would hide it there.
-Vec2 GetRandomUpwardOffset(float radius, float minDistance = 0) {
-  const float randomValue = GetRandom().Float(-1, 1), angle = GetRandom().Float(0, 360);
-  const float distanceRatio = std::sqrt(1 - randomValue * randomValue);  // near 1 for most drops
-  const Vec2 offset = DirectionOf(angle) * (minDistance + radius * distanceRatio);
+Vec2 GetRandomUpwardOffset(float maxExtraDistance, float minDistance = 0) {
+  const float sphereHeight = GetRandom().Float(-1, 1), angle = GetRandom().Float(0, 360);
+  const float distanceRatio = std::sqrt(1 - sphereHeight * sphereHeight);  // near 1 for most drops
+  const Vec2 offset = DirectionOf(angle) * (minDistance + maxExtraDistance * distanceRatio);
   return {offset.x, std::abs(offset.y)};
 }
 
@@ -30,14 +30,15 @@ int GetRiftStoneLevel(const InGameStage& stage, bool isMidBoss) {
 }
 }  // namespace
 
-void SplitAndDropCurrency(CurrencyType type, BigInteger remainingValue, Vec2 center, float radius, float minDistance) {
+void SplitAndDropCurrency(CurrencyType type, BigInteger remainingValue, Vec2 center, float maxExtraDistance,
+                          float minDistance) {
   constexpr int dropCount = 8;
   if (type == CurrencyType::None) return;
   const BigInteger valuePerDrop = std::max<BigInteger>(remainingValue / dropCount, 1);
   while (remainingValue > 0) {
     const BigInteger dropValue = std::min(remainingValue, valuePerDrop);
     InGameStage::Instance()->Drops->GenerateCurrency(type, dropValue,
-                                                     center + GetRandomUpwardOffset(radius, minDistance));
+                                                     center + GetRandomUpwardOffset(maxExtraDistance, minDistance));
     remainingValue -= dropValue;
   }
 }

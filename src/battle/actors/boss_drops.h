@@ -9,5 +9,6 @@ class MonsterController;
 void DropTreasure(const MonsterController& monster);
 
 // Divides `value` into about eight items, and drops them around `center`, but never below it. Their distance from
-// `center` is between `minDistance` and `minDistance + radius`.
-void SplitAndDropCurrency(CurrencyType type, BigInteger value, Vec2 center, float radius, float minDistance = 0);
+// `center` is between `minDistance` and `minDistance + maxExtraDistance`.
+void SplitAndDropCurrency(CurrencyType type, BigInteger value, Vec2 center, float maxExtraDistance,
+                          float minDistance = 0);

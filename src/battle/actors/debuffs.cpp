@@ -10,11 +10,11 @@ COMPONENT(MonsterBuffController)
 
 namespace {
 enum DebuffRule {
-  StopsMonster = 1,          // the monster can't move or attack
-  ShortenedByDefense = 2,    // the monster's defense shortens the debuff
-  RefusedAfterLongStop = 4,  // a monster that was stopped for too long doesn't get the debuff
-  FreezesAnimation = 8,      // the monster's animation stops in its present pose
-  DealsDamage = 16           // the debuff does damage at the end of each period
+  StopsMonster = 1,             // the monster can't move or attack
+  ShortenedByDefense = 2,       // the monster's defense shortens the debuff
+  RefusedIfStoppedForLong = 4,  // a monster that was stopped for too long doesn't get the debuff
+  FreezesAnimation = 8,         // the monster's animation stops in its present pose
+  DealsDamage = 16              // the debuff does damage at the end of each tick
 };
 constexpr float feetHeight = 0, centerHeight = 0.5f, aboveHeadHeight = 1;  // heights on the monster, as a ratio
 struct DebuffProperties {
@@ -23,7 +23,7 @@ struct DebuffProperties {
   EffectType icon = EffectType::None;
   float iconHeight = 0;  // feetHeight, centerHeight or aboveHeadHeight
 };
-constexpr int stopRules = StopsMonster | ShortenedByDefense | RefusedAfterLongStop;
+constexpr int stopRules = StopsMonster | ShortenedByDefense | RefusedIfStoppedForLong;
 constexpr DebuffProperties debuffProperties[] = {
     {DebuffType::ArmorReduction_Percent, 0, EffectType::HitEffect_Debuff_ArmorReduction, aboveHeadHeight},
     {DebuffType::MoveSpeedReduction_Percent, ShortenedByDefense, EffectType::HitEffect_Debuff_MoveSpeedReduction,
@@ -67,8 +67,8 @@ void MonsterBuffController::Clear() {
   dungeonAura_ = nullptr;
 }
 
-void MonsterBuffController::SetGameState(InGameState command) {
-  if (command == InGameState::GameEnd) enableDebuff_ = false;
+void MonsterBuffController::SetGameState(InGameState newState) {
+  if (newState == InGameState::GameEnd) enableDebuff_ = false;
 }
 
 void MonsterBuffController::ClearAllDebuff() {
@@ -80,12 +80,12 @@ void MonsterBuffController::ClearAllDebuff() {
   isMonsterStopped_ = false;
 }
 
-void MonsterBuffController::AttachEffect(Effect* effect, float heightRatio) {
+void MonsterBuffController::AttachEffect(Effect* effect, float bodyHeightRatio) {
   if (!effect) return;
   const MonsterController& monster = MonsterOf(unit_);
   float scale = monster.EffectScale();
-  Vec2 offset = (monster.GetCenter() - monster.GetFeetPosition()) * (2 * heightRatio);
-  if (heightRatio == aboveHeadHeight) {  // the figure's ears or crown and the health bar must not hide the effect
+  Vec2 offset = (monster.GetCenter() - monster.GetFeetPosition()) * (2 * bodyHeightRatio);
+  if (bodyHeightRatio == aboveHeadHeight) {  // the figure's ears or crown and the health bar must not hide the effect
     scale = Owner().Scale().x;
     const auto raiseAbove = [&](Vec2 obstaclePosition, float gap) {
       offset.y = std::max(offset.y, (obstaclePosition - monster.GetFeetPosition()).y + gap * scale);
@@ -99,7 +99,7 @@ void MonsterBuffController::AttachEffect(Effect* effect, float heightRatio) {
 
 // ---- adding and removing ----
 
-float MonsterBuffController::GetRecentStopSeconds() {
+float MonsterBuffController::GetSecondsStoppedRecently() {
   constexpr double recentSeconds = 4;
   const double recentStartTime = GetWorld().time.game - recentSeconds;
   std::erase_if(stopPeriods_, [&](const StopPeriod& stop) { return stop.endTime < recentStartTime; });
@@ -109,24 +109,24 @@ float MonsterBuffController::GetRecentStopSeconds() {
   return float(stoppedSeconds);
 }
 
-uint32_t MonsterBuffController::RegistDebuff(DebuffType debuffType, const DamageSource& source, int periodCount,
-                                             float value, float periodSeconds) {
-  constexpr float maxRecentStopSeconds = 2;
+uint32_t MonsterBuffController::RegistDebuff(DebuffType debuffType, const DamageSource& source, int tickCount,
+                                             float value, float tickSeconds) {
+  constexpr float maxSecondsStoppedRecently = 2;
   if (!enableDebuff_ || InGameStage::Instance()->IsImmuneDebuff(debuffType)) return 0;
   const MonsterController& monster = MonsterOf(unit_);
-  if (HasRule(debuffType, RefusedAfterLongStop)) {
-    if (GetRecentStopSeconds() > maxRecentStopSeconds) return 0;
+  if (HasRule(debuffType, RefusedIfStoppedForLong)) {
+    if (GetSecondsStoppedRecently() > maxSecondsStoppedRecently) return 0;
     if (monster.Attack->IsPlayAttack) monster.State->SetAnimated(false);
   }
   if (HasRule(debuffType, FreezesAnimation)) monster.State->SetAnimated(false);
-  if (HasRule(debuffType, ShortenedByDefense)) periodSeconds *= std::max(0.f, 100 - monster.Data().Defense) / 100;
+  if (HasRule(debuffType, ShortenedByDefense)) tickSeconds *= std::max(0.f, 100 - monster.Data().Defense) / 100;
   const bool isNew = !IsDebuff(debuffType);
   debuffs_.push_back({.No = ++lastNo_,
                       .DebuffType = debuffType,
-                      .CurTime = periodSeconds,
-                      .Time = periodSeconds,
+                      .CurTime = tickSeconds,
+                      .Time = tickSeconds,
                       .Value = value,
-                      .Count = std::max(1, periodCount),
+                      .Count = std::max(1, tickCount),
                       .Attacker = source});
   if (isNew) RefreshDebuffEffect();
   return lastNo_;
@@ -192,7 +192,7 @@ void MonsterBuffController::OnUpdate(float seconds) {
       continue;
     }
     ++i;
-    isStopped |= HasRule(debuff.DebuffType, RefusedAfterLongStop);
+    isStopped |= HasRule(debuff.DebuffType, RefusedIfStoppedForLong);
     if ((debuff.CurTime -= seconds) > 0) continue;
     debuff.CurTime += debuff.Time;
     --debuff.Count;

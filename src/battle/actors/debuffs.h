@@ -1,6 +1,6 @@
 // The debuffs of a monster: effects of heroes' skills that slow it, weaken it, stop it or hurt it for a while.
 //
-// A debuff lasts for `Count` periods. Burns, shocks and poisons do damage at the end of each period. The monster shows
+// A debuff lasts for `Count` ticks. Burns, shocks and poisons do damage at the end of each tick. The monster shows
 // one icon for each kind of debuff that it has. Debuffs can't stop a monster forever: a monster that stood still for
 // more than 2 of the last 4 seconds can't be stunned, frozen, charmed or tied again.
 #pragma once
@@ -10,9 +10,9 @@
 struct DebuffData {
   uint32_t No = 0;
   ::DebuffType DebuffType = ::DebuffType::None;
-  float CurTime = 0, Time = 0;  // remaining seconds of the present period, and its length
+  float CurTime = 0, Time = 0;  // remaining seconds of the present tick, and its length
   float Value = 0;
-  int Count = 1;  // remaining periods
+  int Count = 1;  // remaining ticks
   DamageSource Attacker;
 };
 
@@ -20,12 +20,12 @@ class MonsterBuffController : public UnitSubController {
  public:
   void Generate() override;
   void Clear() override;
-  void SetGameState(InGameState command) override;
+  void SetGameState(InGameState newState) override;
 
-  // Adds a debuff that lasts for `periodCount * periodSeconds`. Returns the ID of the new debuff, or 0 if the monster
+  // Adds a debuff that lasts for `tickCount * tickSeconds`. Returns the ID of the new debuff, or 0 if the monster
   // can't get it.
-  uint32_t RegistDebuff(DebuffType debuffType, const DamageSource& source, int periodCount, float value,
-                        float periodSeconds);
+  uint32_t RegistDebuff(DebuffType debuffType, const DamageSource& source, int tickCount, float value,
+                        float tickSeconds);
   void DeregistDebuff(uint32_t debuffNo);  // removes the debuff with this ID
   void ClearAllDebuff();
   void SetEnableDebuff(bool active) { enableDebuff_ = active; }
@@ -52,8 +52,8 @@ class MonsterBuffController : public UnitSubController {
     double startTime, endTime;  // game time in seconds when the stop began and ended
   };
   // Returns for how many of the last 4 seconds debuffs have stopped the monster.
-  float GetRecentStopSeconds();
-  void AttachEffect(Effect* effect, float heightRatio);  // 0: at the monster's feet, 1: above its head
+  float GetSecondsStoppedRecently();
+  void AttachEffect(Effect* effect, float bodyHeightRatio);  // 0: at the monster's feet, 1: above its head
 
   std::vector<DebuffData> debuffs_;      // in the order in which they were added
   std::vector<DebuffIcon> debuffIcons_;  // one for each kind of debuff that the monster has

@@ -34,8 +34,8 @@ void InGameDropObject::Clear() {
   if (sprite_) sprite_->layer = "Object";
 }
 
-void InGameDropObject::Get(Vec2 portraitPosition) {
-  portraitPosition_ = portraitPosition;
+void InGameDropObject::Get(Vec2 playerPortraitPosition) {
+  playerPortraitPosition_ = playerPortraitPosition;
   State = DropState::Get;
   if (sprite_) sprite_->layer = "Effect";  // above all monsters
 }
@@ -44,18 +44,19 @@ void InGameDropObject::OnUpdate(float seconds) {
   if (State != DropState::Get) return;
   flightSeconds_ += seconds;
   constexpr float speedFactor = 2;
-  const Vec2 position = Owner().WorldPosition(), offsetToPortrait = portraitPosition_ - position;
+  const Vec2 position = Owner().WorldPosition(), offsetToPortrait = playerPortraitPosition_ - position;
   const float distance = speedCurve.GetValue(flightSeconds_) * seconds * speedFactor;
   const bool reachesPortrait = offsetToPortrait.Length() <= distance;
-  Owner().SetWorldPosition(reachesPortrait ? portraitPosition_ : position + offsetToPortrait.Normalized() * distance);
+  Owner().SetWorldPosition(reachesPortrait ? playerPortraitPosition_
+                                           : position + offsetToPortrait.Normalized() * distance);
   // Shrinks the object during its flight, so that it hides less of the board.
   Owner().SetScale(std::max(0.6f, 1 - flightSeconds_));
-  const bool hasArrived = (portraitPosition_ - Owner().WorldPosition()).Length() < 0.1f;
+  const bool hasArrived = (playerPortraitPosition_ - Owner().WorldPosition()).Length() < 0.1f;
   if (hasArrived) Arrive();
 }
 
 void InGameDropObject::Arrive() {
-  GrantReward();
+  GrantAndRemoveFromDrops();
   InGameDropItemManager::Instance()->Return(*this);
 }
 
@@ -71,7 +72,7 @@ void CurrencyObject::Generate(Vec2 position, ::CurrencyType type, const BigInteg
   Value = value;
   SetPicture("icon/" + Name(type));
 }
-void CurrencyObject::GrantReward() { InGameStage::Instance()->Drops->ArriveCurrency(*this); }
+void CurrencyObject::GrantAndRemoveFromDrops() { InGameStage::Instance()->Drops->ArriveCurrency(*this); }
 
 void IngredientObject::Generate(Vec2 position, CurrencyType ingredient, int count) {
   InGameDropObject::Generate(position);
@@ -79,14 +80,14 @@ void IngredientObject::Generate(Vec2 position, CurrencyType ingredient, int coun
   IngredientCount = count;
   SetPicture("icon/" + Name(ingredient));
 }
-void IngredientObject::GrantReward() { InGameStage::Instance()->Drops->ArriveIngredient(*this); }
+void IngredientObject::GrantAndRemoveFromDrops() { InGameStage::Instance()->Drops->ArriveIngredient(*this); }
 
 void RecipeObject::Generate(Vec2 position, CurrencyType recipe) {
   InGameDropObject::Generate(position);
   RecipeID = recipe;
   SetPicture(SpriteManager::GetSprite(recipe));
 }
-void RecipeObject::GrantReward() { InGameStage::Instance()->Drops->ArriveRecipe(*this); }
+void RecipeObject::GrantAndRemoveFromDrops() { InGameStage::Instance()->Drops->ArriveRecipe(*this); }
 
 void BoxObject::Initialize() {
   InGameDropObject::Initialize();
@@ -95,11 +96,11 @@ void BoxObject::Initialize() {
       if (event.name == "ClearMonster" && !IsClearMonster) ClearMonster();
     });
 }
-void BoxObject::Generate(Vec2 position, std::string boxID, bool killsMonsters) {
+void BoxObject::Generate(Vec2 position, std::string boxID, bool mustKillMonstersFirst) {
   InGameDropObject::Generate(position);
   BoxID = std::move(boxID);
   GrantedGold = 0;
-  IsClearMonster = !killsMonsters;
+  IsClearMonster = !mustKillMonstersFirst;
 }
 void BoxObject::ClearMonster() {
   IsClearMonster = true;

@@ -18,8 +18,8 @@ class InGameDropObject : public PoolItem {
  public:
   void Initialize() override;
   void Clear() override;
-  void Get(Vec2 portraitPosition);  // starts the flight to the player's portrait
-  virtual void GrantReward() {}     // grants the reward before the object reaches the portrait
+  void Get(Vec2 playerPortraitPosition);     // starts the flight to the player's portrait
+  virtual void GrantAndRemoveFromDrops() {}  // grants the reward before the object reaches the portrait
   DropState State = DropState::None;
 
   Curve speedCurve{{{0, 2}, {0.5f, 10}, {1, 20}}};  // speed by seconds of flight; 1 is two units per second
@@ -34,7 +34,7 @@ class InGameDropObject : public PoolItem {
  private:
   Sprite* sprite_ = nullptr;
   float flightSeconds_ = 0;
-  Vec2 portraitPosition_;
+  Vec2 playerPortraitPosition_;
 };
 
 class ExprienceObject : public InGameDropObject {
@@ -51,7 +51,7 @@ class CurrencyObject : public InGameDropObject {
   void Generate(Vec2 position, ::CurrencyType type, const BigInteger& value);
   ::CurrencyType CurrencyType = ::CurrencyType::None;
   BigInteger Value;
-  void GrantReward() override;
+  void GrantAndRemoveFromDrops() override;
 };
 
 class IngredientObject : public InGameDropObject {
@@ -59,23 +59,23 @@ class IngredientObject : public InGameDropObject {
   void Generate(Vec2 position, CurrencyType ingredient, int count);
   CurrencyType IngredientID = CurrencyType::None;
   int IngredientCount = 0;
-  void GrantReward() override;
+  void GrantAndRemoveFromDrops() override;
 };
 
 class RecipeObject : public InGameDropObject {
  public:
   void Generate(Vec2 position, CurrencyType recipe);
   CurrencyType RecipeID = CurrencyType::None;
-  void GrantReward() override;
+  void GrantAndRemoveFromDrops() override;
 };
 
 class BoxObject : public InGameDropObject {
  public:
   void Initialize() override;
-  void Generate(Vec2 position, std::string boxID, bool killsMonsters);
+  void Generate(Vec2 position, std::string boxID, bool mustKillMonstersFirst);
   std::string BoxID;
   BigInteger GrantedGold;  // the gold that the player already got from this box
-  // Whether the player can collect the box. A box with `killsMonsters` must first kill all monsters.
+  // Whether the player can collect the box. A box with `mustKillMonstersFirst` must first kill all monsters.
   bool IsClearMonster = false;
 
  protected:

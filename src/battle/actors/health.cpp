@@ -42,10 +42,10 @@ void HPController::ActiveFlashEffect() {
 void HPController::OnUpdate(float seconds) {
   if (secondsSinceFlash_ < 0) return;
   secondsSinceFlash_ += seconds;
-  constexpr float cooldownEndProgress = 4;  // flashProgress is 1 when the flash ends, and 4 when a new flash can start
-  const float flashProgress = flashAnimationTime > 0 ? secondsSinceFlash_ / flashAnimationTime : cooldownEndProgress;
+  constexpr float nextFlashProgress = 4;  // flashProgress is 1 when the flash ends, and 4 when a new flash can start
+  const float flashProgress = flashAnimationTime > 0 ? secondsSinceFlash_ / flashAnimationTime : nextFlashProgress;
   SetFlash(flashProgress < 1 ? std::clamp(flashAnimationCurve.GetValue(flashProgress), 0.f, 1.f) : 0);
-  if (flashProgress >= cooldownEndProgress) secondsSinceFlash_ = -1;
+  if (flashProgress >= nextFlashProgress) secondsSinceFlash_ = -1;
 }
 
 // ---- monsters ----

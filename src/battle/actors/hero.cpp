@@ -25,7 +25,7 @@ COMPONENT(CharacterStatusController)
 COMPONENT(CharacterBuffController)
 COMPONENT(CharacterAttackController)
 
-constexpr int normalAttackStep = 1;
+constexpr int normalAttackSkillStep = 1;
 // The shortest possible cooldown of a skill, in seconds. Without this limit, upgrades could reduce a cooldown to 0.
 constexpr float minCoolTime = 0.1f;
 
@@ -178,11 +178,11 @@ void CharacterAttackController::CalculateUpgrades() {
   const auto getRelicBonus = [&](UpgradeAbilityType all, UpgradeAbilityType ofElement) {
     return RelicManager::GetRelicAbility(all) + RelicManager::GetRelicAbility(ofElement, element);
   };
-  std::array<Upgrades, finisherStep + 1> sums;
+  std::array<Upgrades, activeSkillStep + 1> sums;
   const int awakening = UserDataManager::UserHeroData.GetHeroCardAwakeLevel(type);
   if (const auto* rows = Table_Character::Instance()->GetCharacterAwakeAbilityData(type))
     for (const auto& [level, row] : *rows)
-      if (const int step = int(row->Value01); row->Lv <= awakening && step >= 1 && step <= finisherStep)
+      if (const int step = int(row->Value01); row->Lv <= awakening && step >= 1 && step <= activeSkillStep)
         sums[size_t(step)][row->Type] += row->Value02;
   const float damage = getRelicBonus(IG_All_Dmg, IG_Type_Dmg) + GetDungeonDamageBonusPercent(element),
               criticalDamage = getRelicBonus(IG_All_CDmg, IG_Type_CDmg),
@@ -190,16 +190,16 @@ void CharacterAttackController::CalculateUpgrades() {
   const auto add = [](Upgrades& upgrades, UpgradeAbilityType ability, float value) {
     if (value > 0) upgrades[ability] += value;
   };
-  for (int step = 1; step <= finisherStep; ++step) {
+  for (int step = 1; step <= activeSkillStep; ++step) {
     Upgrades& upgrades = sums[size_t(step)];
     add(upgrades, Skill_Damage, damage + RelicManager::GetRelicAbility(IG_Star_Dmg, std::to_string(step)));
     add(upgrades, Skill_CriticalDamage, criticalDamage);
     add(upgrades, Skill_CriticalRatio, criticalRatio);
   }
   for (const CharacterAwakeAbilityData& row : RelicManager::GetRelicAbility(type))
-    if (const int step = Function::RoundToInt(row.Value01); step >= 1 && step <= finisherStep)
+    if (const int step = Function::RoundToInt(row.Value01); step >= 1 && step <= activeSkillStep)
       sums[size_t(step)][row.Type] += row.Value02;
-  for (size_t step = 1; step <= finisherStep; ++step) {
+  for (size_t step = 1; step <= activeSkillStep; ++step) {
     Upgrades& upgrades = sums[step];
     const auto value = [&](UpgradeAbilityType ability) {
       const auto found = upgrades.find(ability);
@@ -222,13 +222,13 @@ void CharacterAttackController::Clear() {
   previousTarget_ = nullptr;
 }
 
-void CharacterAttackController::SetGameState(InGameState command) {
-  if (command == InGameState::GameEnd) enableAttack_ = false;
+void CharacterAttackController::SetGameState(InGameState newState) {
+  if (newState == InGameState::GameEnd) enableAttack_ = false;
 }
 
 void CharacterAttackController::RefreshAttackSpeed() {
   const std::string element = Name(Hero().Status->CharacterData->Type);
-  attackSpeed_ =
+  attackSpeedFactor_ =
       (100 + Hero().Buff->ItemBuffAttackSpeedRatio + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_All_AS) +
        RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Type_AS, element)) /
       100;
@@ -246,8 +246,8 @@ SkillDataInfo CharacterAttackController::MakeSkillData(int skillStep) const {
 
 // If the cooldown expired during this frame, returns the seconds since then as a negative number. They shorten the next
 // cooldown, so that heroes attack equally fast at all frame rates.
-static float GetCooldownCarryOver(float cooldown, float scaledSeconds) {
-  const bool hasExpiredInThisFrame = cooldown + scaledSeconds > 0;
+static float GetCooldownOvershoot(float cooldown, float secondsAtAttackSpeed) {
+  const bool hasExpiredInThisFrame = cooldown + secondsAtAttackSpeed > 0;
   return hasExpiredInThisFrame ? cooldown : 0;
 }
 
@@ -256,42 +256,42 @@ static float GetCooldownCarryOver(float cooldown, float scaledSeconds) {
 void CharacterAttackController::OnUpdate(float seconds) {
   // speedFactors[heroStep][skillStep] says how fast a hero uses a skill. For example, a hero of step 3 uses the normal
   // attack (step 1) 6 times as fast as a hero of step 1.
-  static constexpr float speedFactorsByHeroStep[4][4] = {{}, {0, 1, 1, 1}, {0, 2, 1, 1}, {0, 6, 2, 1}};
+  static constexpr float speedFactors[4][4] = {{}, {0, 1, 1, 1}, {0, 2, 1, 1}, {0, 6, 2, 1}};
   if (!enableAttack_) return;
-  InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
+  InGameMonsterDetectController& detect = *InGameStage::Instance()->MonsterDetector;
   if (Hero().State->State != UnitState::Attack) {
     if (detect.IsDetectMonster()) Hero().State->SetState(UnitState::Attack);
     return;
   }
-  const float* speedFactorBySkillStep = speedFactorsByHeroStep[std::clamp(Hero().Step, 1, 3)];
+  const float* skillSpeedFactors = speedFactors[std::clamp(Hero().Step, 1, 3)];
   const float secondsPerAttack = Hero().Status->AttackDelay,
-              scaledSeconds = seconds * attackSpeed_ * speedFactorBySkillStep[normalAttackStep];
-  attackCooldown_ -= scaledSeconds;
+              secondsAtAttackSpeed = seconds * attackSpeedFactor_ * skillSpeedFactors[normalAttackSkillStep];
+  attackCooldown_ -= secondsAtAttackSpeed;
   if (attackCooldown_ <= 0 && detect.IsDetectMonster()) {
-    attackCooldown_ = GetCooldownCarryOver(attackCooldown_, scaledSeconds);
+    attackCooldown_ = GetCooldownOvershoot(attackCooldown_, secondsAtAttackSpeed);
     for (; attackCooldown_ <= 0; attackCooldown_ += secondsPerAttack) ++pendingAttacks_;
     Owner().Get<Animator>()->speed =
-        std::max(1.f, 0.2f * attackSpeed_ * speedFactorBySkillStep[normalAttackStep] / secondsPerAttack);
+        std::max(1.f, 0.2f * attackSpeedFactor_ * skillSpeedFactors[normalAttackSkillStep] / secondsPerAttack);
     Hero().State->SetAttackMotion();
   }
   for (int skillStep = 2; skillStep <= Hero().Step; ++skillStep)
-    CastWhenCooledDown(skillStep, seconds * attackSpeed_ * speedFactorBySkillStep[skillStep]);
+    CastWhenCooledDown(skillStep, seconds * attackSpeedFactor_ * skillSpeedFactors[skillStep]);
 }
 
-void CharacterAttackController::CastWhenCooledDown(int skillStep, float scaledSeconds) {
+void CharacterAttackController::CastWhenCooledDown(int skillStep, float secondsAtAttackSpeed) {
   float& cooldown = skillCooldowns_[size_t(skillStep)];
-  if ((cooldown -= scaledSeconds) > 0) return;
-  InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
+  if ((cooldown -= secondsAtAttackSpeed) > 0) return;
+  InGameMonsterDetectController& detect = *InGameStage::Instance()->MonsterDetector;
   const bool prefersFarMonsters = GetUpgradeValue(skillStep, UpgradeAbilityType::Skill_Father) > 0;
-  const Vec2 arrivalRankRange = prefersFarMonsters ? Vec2{0.7f, 1} : Vec2{0.2f, 0.5f};
+  const Vec2 targetOrderRange = prefersFarMonsters ? Vec2{0.7f, 1} : Vec2{0.2f, 0.5f};
   targets_.clear();
   for (int i = GetCastCount(skillStep); i > 0; --i)
-    targets_.push_back(detect.GetRandomTargetMonster(arrivalRankRange.x, arrivalRankRange.y));
+    targets_.push_back(detect.GetRandomTargetMonster(targetOrderRange.x, targetOrderRange.y));
   if (!CastAtTargets(skillStep)) return;
   const SkillData* skillData = Table_Skill::Instance()->GetSkillData(Hero().CharacterType, skillStep);
   const float coolTime =
       skillData ? skillData->CoolTime - GetUpgradeValue(skillStep, UpgradeAbilityType::Skill_CoolTime) : 0;
-  cooldown = GetCooldownCarryOver(cooldown, scaledSeconds) + std::max(coolTime, minCoolTime);
+  cooldown = GetCooldownOvershoot(cooldown, secondsAtAttackSpeed) + std::max(coolTime, minCoolTime);
 }
 
 int CharacterAttackController::GetCastCount(int skillStep) const {
@@ -321,15 +321,15 @@ bool CharacterAttackController::CastAtTargets(int skillStep) {
 }
 
 void CharacterAttackController::SendAttack() {
-  InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
+  InGameMonsterDetectController& detect = *InGameStage::Instance()->MonsterDetector;
   for (; pendingAttacks_ > 0; --pendingAttacks_) {
     MonsterController* mainTarget = detect.GetNormalTargetMonster(previousTarget_.Get());
     targets_.assign(1, mainTarget);
     previousTarget_ = mainTarget;
-    constexpr float minArrivalRank = 0.2f, maxArrivalRank = 1;
-    while (int(targets_.size()) < GetCastCount(normalAttackStep))
-      targets_.push_back(detect.GetRandomTargetMonster(minArrivalRank, maxArrivalRank));
-    if (CastAtTargets(normalAttackStep))
+    constexpr float minTargetOrderRatio = 0.2f, maxTargetOrderRatio = 1;
+    while (int(targets_.size()) < GetCastCount(normalAttackSkillStep))
+      targets_.push_back(detect.GetRandomTargetMonster(minTargetOrderRatio, maxTargetOrderRatio));
+    if (CastAtTargets(normalAttackSkillStep))
       EffectManager::Generate(EffectType::FireEffect_Normal, Hero().GetMuzzlePosition());
   }
 }
@@ -343,12 +343,12 @@ void CharacterAttackController::GenerateActiveSkill() {
   stage.Exp->DelayChoicesAndBoxes(choiceDelaySeconds);
   const bool isAttackPlaying = pendingAttacks_ > 0;
   if (!isAttackPlaying) Hero().State->SetAttackMotion();
-  if (Effect* finisherCallEffect = EffectManager::Generate(EffectType::FinisherCall))
-    finisherCallEffect->Follow(Hero().Owner(), {0, 0.7f});
-  constexpr float minArrivalRank = 0.2f, maxArrivalRank = 0.5f;
+  if (Effect* activeSkillEffect = EffectManager::Generate(EffectType::FinisherCall))
+    activeSkillEffect->Follow(Hero().Owner(), {0, 0.7f});
+  constexpr float minTargetOrderRatio = 0.2f, maxTargetOrderRatio = 0.5f;
   InGameSkillManager::Instance()->Generate(
-      Hero().CharacterType, finisherStep, isUpgraded,
+      Hero().CharacterType, activeSkillStep, isUpgraded,
       {.caster = &Hero(),
-       .target = stage.Detect->GetRandomTargetMonster(minArrivalRank, maxArrivalRank),
-       .info = MakeSkillData(finisherStep)});
+       .target = stage.MonsterDetector->GetRandomTargetMonster(minTargetOrderRatio, maxTargetOrderRatio),
+       .info = MakeSkillData(activeSkillStep)});
 }

@@ -90,10 +90,10 @@ class CharacterAttackController : public UnitSubController {
  public:
   void Generate() override;
   void Clear() override;
-  void SetGameState(InGameState command) override;
+  void SetGameState(InGameState newState) override;
   void RefreshAttackSpeed();
   void SendAttack();           // casts all pending normal attacks
-  void GenerateActiveSkill();  // casts the finisher of a legendary hero, if it wasn't used in this battle before
+  void GenerateActiveSkill();  // casts the active skill of a legendary hero, if it wasn't used in this battle before
   // Returns the bonus that the skill of this step gets from awakenings and relics.
   float GetUpgradeValue(int skillStep, UpgradeAbilityType type) const;
 
@@ -104,17 +104,17 @@ class CharacterAttackController : public UnitSubController {
   using Upgrades = std::map<UpgradeAbilityType, float>;
   void CalculateUpgrades();
   SkillDataInfo MakeSkillData(int skillStep) const;  // returns the hero's data for a cast of this skill
-  void CastWhenCooledDown(int skillStep, float scaledSeconds);
+  void CastWhenCooledDown(int skillStep, float secondsAtAttackSpeed);
   int GetCastCount(int skillStep) const;  // how many times the hero casts this skill at once
   bool CastAtTargets(int skillStep);      // returns false if all targets_ are null
   CharacterController& Hero() const;
 
   bool enableAttack_ = false;
-  float attackSpeed_ = 1;
+  float attackSpeedFactor_ = 1;
   float attackCooldown_ = 0;               // seconds until the next normal attack
   int pendingAttacks_ = 0;                 // normal attacks that the next event "Hit" casts
   std::array<float, 4> skillCooldowns_{};  // seconds, by step
-  std::array<std::shared_ptr<const Upgrades>, finisherStep + 1> upgradesByStep_{};
+  std::array<std::shared_ptr<const Upgrades>, activeSkillStep + 1> upgradesByStep_{};
   Handle<MonsterController> previousTarget_;
   std::vector<MonsterController*> targets_;  // one for each cast of the present skill
 };

@@ -59,8 +59,8 @@ Vec2 MonsterController::GetRandomPointInBody() const {
   const Shape& shape = collider_->GetShape();
   const bool isCircle = shape.kind == ShapeKind::Circle;
   const float radius = isCircle ? shape.radius : std::min(shape.size.x, shape.size.y) / 2;
-  const Vec2 halfExtent = isCircle ? Vec2() : shape.size * 0.5f - Vec2{radius, radius};
-  return Owner().WorldMatrix().TransformPoint(shape.offset + halfExtent * GetRandom().Float(-1, 1) +
+  const Vec2 halfCenterLine = isCircle ? Vec2() : shape.size * 0.5f - Vec2{radius, radius};
+  return Owner().WorldMatrix().TransformPoint(shape.offset + halfCenterLine * GetRandom().Float(-1, 1) +
                                               GetRandom().GetPointInCircle(radius));
 }
 
@@ -83,8 +83,8 @@ void MonsterStatusController::Generate() {
   Owner().SetScale(Data.Scale * (monster.IsBoss ? monster.bossScale : 1));
 }
 
-void MonsterStatusController::SetGameState(InGameState command) {
-  if (command == InGameState::GameEnd) MonsterOf(unit_).HP->ActiveState = false;
+void MonsterStatusController::SetGameState(InGameState newState) {
+  if (newState == InGameState::GameEnd) MonsterOf(unit_).HP->ActiveState = false;
 }
 
 float MonsterStatusController::MoveSpeed() const {
@@ -101,8 +101,8 @@ void MonsterMoveController::Clear() {
   remainingPushTime_ = 0;
   SetEnableMove(false);
 }
-void MonsterMoveController::SetGameState(InGameState command) {
-  if (command == InGameState::GameEnd) Clear();
+void MonsterMoveController::SetGameState(InGameState newState) {
+  if (newState == InGameState::GameEnd) Clear();
 }
 void MonsterMoveController::SetEnableMove(bool enable) {
   EnableMove = enable;
@@ -129,15 +129,15 @@ void MonsterMoveController::UpdateMovement() {
   if (body_) body_->velocity = {0, -monster.Status->MoveSpeed() * std::max(0.f, 100 - slowPercent) / 100};
 }
 
-Vec2 MonsterMoveController::GetPointTowardsWall(float progressToWall, bool hasRandomX) const {
-  constexpr float minDistanceToMonster = 0.7f, randomXMinDistance = 1.5f;
+Vec2 MonsterMoveController::GetPointTowardsWall(float progressToWall, bool usesRandomMapX) const {
+  constexpr float minDistanceToMonster = 0.7f, minDistanceToWall = 1.5f;
   const float wallY = InGameStage::Instance()->Wall->GetFrontY() + 0.25f;
   const Vec2 feet = MonsterOf(unit_).GetFeetPosition();
   const float x =
-      hasRandomX ? InGameStage::Instance()->Exp->GetRandomMapPosition().x : feet.x + GetRandom().Float(-0.3f, 0.3f);
-  // With `hasRandomX`, the area for traps begins at least 1.5 units in front of the wall, even if the monster is
+      usesRandomMapX ? InGameStage::Instance()->Exp->GetRandomMapPosition().x : feet.x + GetRandom().Float(-0.3f, 0.3f);
+  // With `usesRandomMapX`, the area for traps begins at least 1.5 units in front of the wall, even if the monster is
   // closer.
-  const float minStartY = hasRandomX ? wallY + randomXMinDistance : wallY;
+  const float minStartY = usesRandomMapX ? wallY + minDistanceToWall : wallY;
   const float startY = std::max(feet.y - minDistanceToMonster, minStartY);
   return {x, Lerp(startY, wallY, progressToWall)};
 }
@@ -171,16 +171,16 @@ void MonsterStateController::Generate() {
 
 void MonsterStateController::Clear() {
   UnitStateController::Clear();
-  SetGlowAlpha(1);
+  SetIconAndAuraOpacity(1);
   MonsterOf(unit_).collider_->SetEnabled(true);
-  InGameStage::Instance()->Detect->RemoveMonster(MonsterOf(unit_));
+  InGameStage::Instance()->MonsterDetector->RemoveMonster(MonsterOf(unit_));
 }
 
 // When the player wins, all remaining monsters die and drop their items.
-void MonsterStateController::SetGameState(InGameState command) {
+void MonsterStateController::SetGameState(InGameState newState) {
   const InGameStage& stage = *InGameStage::Instance();
   const bool isTimeUp = stage.Time->CurrentTime >= float(stage.Info->Time);
-  if (command == InGameState::GameEnd && !stage.IsResourceDungeon() && isTimeUp) SetState(UnitState::Dead);
+  if (newState == InGameState::GameEnd && !stage.IsResourceDungeon() && isTimeUp) SetState(UnitState::Dead);
 }
 
 void MonsterStateController::SetState(UnitState state, bool forced) {
@@ -215,7 +215,7 @@ void MonsterStateController::Die() {
   QuestManager::SendUserEventAction(UserEventType::MonsterKill, 1);
   InGameStage& stage = *InGameStage::Instance();
   stage.Drops->DropItem(MonsterOf(unit_));
-  stage.Detect->RemoveMonster(MonsterOf(unit_));
+  stage.MonsterDetector->RemoveMonster(MonsterOf(unit_));
   stage.Spawner->SpawnHiddenBoxReward(monster.RewardBoxIndex, monster.GetFeetPosition() + Vec2{0, 0.2f});
   if (monster.IsBoss) {
     stage.Time->SetBossEffect(true);
@@ -235,7 +235,7 @@ void MonsterStateController::OnUpdate(float) {
   const bool isAnimationPlaying = animator_->GetStateName() == "Dead" && animator_->StateProgress() < 1;
   if (isAnimationPlaying) {
     // The glow fades out in the second half of the death animation.
-    SetGlowAlpha(std::min(1.f, 2 - 2 * animator_->StateProgress()));
+    SetIconAndAuraOpacity(std::min(1.f, 2 - 2 * animator_->StateProgress()));
     return;
   }
   isReturnedToPool_ = true;
@@ -249,10 +249,10 @@ void MonsterStateController::SetVisuals(MonsterType type) {
   figureMonsterType_ = type;
   figure_->SetFigure("figure/" + Name(type));
   if (const std::string& clipSetName = FindClipSetName(figure_->figure); !clipSetName.empty())
-    animator_->SetMap(clipSetName);
+    animator_->SetClipSet(clipSetName);
 }
 
-void MonsterStateController::SetGlowAlpha(float alpha) {
+void MonsterStateController::SetIconAndAuraOpacity(float alpha) {
   for (Object* light : {attackIcon.Get(), MonsterOf(unit_).Buff->GetDungeonAura()})
     if (light) Appearance::GetOrAdd(*light).alpha = alpha;
 }

@@ -74,7 +74,7 @@ inline MonsterController& MonsterOf(UnitController* unit) { return static_cast<M
 class MonsterStatusController : public UnitStatusController {
  public:
   void Generate() override;
-  void SetGameState(InGameState command) override;
+  void SetGameState(InGameState newState) override;
   float MoveSpeed() const;  // units per second; higher in a rush hour
   MonsterData Data;  // the table's row with this battle's changes: monsters are stronger in the rift and in the tower
 };
@@ -83,12 +83,12 @@ class MonsterMoveController : public UnitSubController {
  public:
   void Initialize(UnitController& unit) override;
   void Clear() override;
-  void SetGameState(InGameState command) override;
+  void SetGameState(InGameState newState) override;
   virtual void SetEnableMove(bool enable);
   void StartPush();  // pushes the monster up the field, also if a debuff has stopped the monster
   // Returns a position for a trap between the monster and the wall. `progressToWall` is 0 near the monster, and 1 at
-  // the wall. With `hasRandomX`, the x coordinate is random.
-  virtual Vec2 GetPointTowardsWall(float progressToWall, bool hasRandomX) const;
+  // the wall. With `usesRandomMapX`, the x coordinate is random.
+  virtual Vec2 GetPointTowardsWall(float progressToWall, bool usesRandomMapX) const;
   bool EnableMove = false;
 
   float pushSpeed = 16;   // units per second at the start of the push; the speed falls to 0 during the push
@@ -109,7 +109,7 @@ class MonsterStateController : public UnitStateController {
   void Initialize(UnitController& unit) override;
   void Generate() override;
   void Clear() override;
-  void SetGameState(InGameState command) override;
+  void SetGameState(InGameState newState) override;
   void SetState(UnitState state, bool forced = false) override;
 
   // ---- visuals ----
@@ -126,9 +126,9 @@ class MonsterStateController : public UnitStateController {
 
  private:
   void SetVisuals(MonsterType type);
-  void SetGlowAlpha(float alpha);  // sets the opacity of the attack icon and of the dungeon's aura
-  void Die();                      // ends all activities and creates the drops
-  Figure* figure_ = nullptr;       // null if the template uses sprites instead
+  void SetIconAndAuraOpacity(float alpha);  // sets the opacity of the attack icon and of the dungeon's aura
+  void Die();                               // ends all activities and creates the drops
+  Figure* figure_ = nullptr;                // null if the template uses sprites instead
   std::vector<Visual*> visuals_;
   MonsterType figureMonsterType_ = MonsterType::None;
   bool isReturnedToPool_ = false;  // whether the dead monster is back in its pool

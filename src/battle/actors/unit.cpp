@@ -13,16 +13,16 @@ void UnitController::Clear() {
   for (UnitSubController* subController : subControllers_) subController->Clear();
 }
 
-void UnitController::SetGameState(InGameState command) {
-  for (UnitSubController* subController : subControllers_) subController->SetGameState(command);
+void UnitController::SetGameState(InGameState newState) {
+  for (UnitSubController* subController : subControllers_) subController->SetGameState(newState);
 }
 
 void UnitAttackController::SetEnableAttack(bool enable) {
   EnableAttack = enable && Owner().Get<UnitStatusController>()->AttackDelay > 0;
 }
 
-void UnitAttackController::SetGameState(InGameState command) {
-  if (command == InGameState::GameEnd) EnableAttack = false;
+void UnitAttackController::SetGameState(InGameState newState) {
+  if (newState == InGameState::GameEnd) EnableAttack = false;
 }
 
 void UnitStateController::Initialize(UnitController& unit) {

@@ -35,7 +35,7 @@ class UnitSubController : public Component {
   virtual void Initialize(UnitController& unit) { unit_ = &unit; }  // called once, when the object is created
   virtual void Generate() {}                                        // called each time the unit appears on the field
   virtual void Clear() {}
-  virtual void SetGameState(InGameState /*command*/) {}
+  virtual void SetGameState(InGameState /*newState*/) {}
 
  protected:
   UnitController* unit_ = nullptr;
@@ -51,7 +51,7 @@ class UnitAttackController : public UnitSubController {
  public:
   void Generate() override { SetEnableAttack(true); }
   void Clear() override { attackCooldown_ = 0; }
-  void SetGameState(InGameState command) override;
+  void SetGameState(InGameState newState) override;
   void SetEnableAttack(bool enable);
   bool EnableAttack = false;
 
@@ -63,7 +63,7 @@ class UnitController : public PoolItem {
  public:
   void Initialize() override;
   void Clear() override;
-  void SetGameState(InGameState command);
+  void SetGameState(InGameState newState);
 
  protected:
   // Calls Generate of all sub-controllers. Derived classes must first set the members that the sub-controllers read.

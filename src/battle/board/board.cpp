@@ -27,7 +27,7 @@ bool InGameSlot::IsBlank() const { return !CharacterController; }
 void InGameCharacterController::Initialize() {
   slots_ = Owner().GetAllInTree<InGameSlot>(includeHidden);
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    if (Table_Skill::Instance()->GetFinisher(hero)) unusedFinishers_.push_back(hero);
+    if (Table_Skill::Instance()->GetActiveSkill(hero)) heroesWithUnusedActiveSkill_.push_back(hero);
 }
 
 void InGameCharacterController::Clear() {
@@ -39,12 +39,12 @@ void InGameCharacterController::Clear() {
 // Ignores all touches as soon as the player leaves the battle.
 void InGameCharacterController::OnHidden() { downSubscription_.End(), pressSubscription_.End(), upSubscription_.End(); }
 
-void InGameCharacterController::SetGameState(InGameState command) {
-  for (::CharacterController* hero : GetCharacters()) hero->SetGameState(command);
+void InGameCharacterController::SetGameState(InGameState newState) {
+  for (::CharacterController* hero : GetCharacters()) hero->SetGameState(newState);
   // The battle is paused while the player drags a hero. This pause must not end the drag.
-  if (isDragging_ && command != InGameState::GameEnd) return;
+  if (isDragging_ && newState != InGameState::GameEnd) return;
   downSubscription_.End(), pressSubscription_.End(), upSubscription_.End();
-  if (command == InGameState::GamePause || command == InGameState::GameEnd) return ReturnCharacter();
+  if (newState == InGameState::GamePause || newState == InGameState::GameEnd) return ReturnCharacter();
   if (!InputManager::IsInstance()) return;
   InputManager& input = *InputManager::Instance();
   downSubscription_ = input.AddListener(M1_Down, [this](Vec2 pixel) { OnTouchDown(pixel); });
@@ -66,7 +66,7 @@ std::vector<InGameSlot*> InGameCharacterController::FindSlotsWithHero(CharacterT
   for (InGameSlot* slot : slots_)
     if (slot->HasHero(characterType, step)) matchingSlots.push_back(slot);
   std::sort(matchingSlots.begin(), matchingSlots.end(),
-            [](const InGameSlot* a, const InGameSlot* b) { return a->arrivalNumber < b->arrivalNumber; });
+            [](const InGameSlot* a, const InGameSlot* b) { return a->placementOrder < b->placementOrder; });
   return matchingSlots;
 }
 
@@ -79,11 +79,11 @@ int InGameCharacterController::GetCharacterTypeCount() const { return int(seenHe
 int InGameCharacterController::GetCharacterCountAll(CharacterType characterType) const {
   int step1HeroCount = 0;
   for (const InGameSlot* slot : slots_)
-    if (!slot->IsBlank() && slot->type == characterType) step1HeroCount += GetStep1HeroCount(slot->step);
+    if (!slot->IsBlank() && slot->type == characterType) step1HeroCount += GetStep1HeroesNeeded(slot->step);
   return step1HeroCount;
 }
-int InGameCharacterController::GetMissingStep1HeroCount(CharacterType characterType) const {
-  return GetStep1HeroCount(maxStep) - GetCharacterCountAll(characterType);
+int InGameCharacterController::GetStep1HeroesUntilMaxStep(CharacterType characterType) const {
+  return GetStep1HeroesNeeded(maxStep) - GetCharacterCountAll(characterType);
 }
 bool InGameCharacterController::AreMergesPaused() const {
   return Stage().Events.areMergesPaused && Stage().Events.areMergesPaused();
@@ -107,7 +107,7 @@ CharacterController* InGameCharacterController::GetCharacterController(Character
 }
 
 bool InGameCharacterController::UseActiveSkill(CharacterType characterType) {
-  return std::erase(unusedFinishers_, characterType) > 0;
+  return std::erase(heroesWithUnusedActiveSkill_, characterType) > 0;
 }
 void InGameCharacterController::ActiveCharacterPassiveEffect() {
   for (const ::CharacterController* hero : GetCharacters())
@@ -142,7 +142,7 @@ void InGameCharacterController::GenerateCharacter(CharacterType characterType, i
   Stage().Events.heroSpawned.Emit(characterType);
   Stage().Delegate->SlotInfoChange.Emit();
   if (GetCharacterCount(characterType, step) < heroesPerMerge)
-    ShowMergeMarker(slot, step);
+    ShowHeroMarker(slot, step);
   else
     CheckCharacterMerge(characterType);
   SoundManager::ActiveSound(SoundType::InGame_LevelUp);
@@ -152,7 +152,7 @@ void InGameCharacterController::PlaceHero(InGameSlot& slot, CharacterType charac
   slot.CharacterController = InGameCharacterManager::Instance()->Generate(characterType, step, slot.GetPosition());
   slot.type = characterType;
   slot.step = step;
-  slot.arrivalNumber = ++arrivalCount_;
+  slot.placementOrder = ++placementCount_;
   slot.EnableMerge = true;
 }
 
@@ -179,10 +179,10 @@ void InGameCharacterController::CheckCharacterMerge(CharacterType characterType)
 void InGameCharacterController::BeginMerge(InGameSlot& firstSource, InGameSlot& secondSource, InGameSlot& target) {
   target.EnableMerge = false;
   const int previousStep = target.step++;
-  target.arrivalNumber = ++arrivalCount_;
+  target.placementOrder = ++placementCount_;
   RemoveHero(firstSource), RemoveHero(secondSource);
   Stage().Delegate->SlotInfoChange.Emit();
-  Effect_MergeTarget* marker = ShowMergeMarker(target, previousStep, [this, slot = Handle(target)] {
+  Effect_MergeTarget* marker = ShowHeroMarker(target, previousStep, [this, slot = Handle(target)] {
     if (slot) FinishMerge(*slot);
   });
   if (!marker) return void(Start(MergeWithoutEffect(target)));
@@ -196,14 +196,14 @@ void InGameCharacterController::BeginMerge(InGameSlot& firstSource, InGameSlot& 
 
 // Shows the marker above a hero who is new or about to merge. The marker calls `finishMerge` when the merged hero must
 // appear. Returns null if the marker can't be created.
-Effect_MergeTarget* InGameCharacterController::ShowMergeMarker(InGameSlot& slot, int step,
-                                                               std::function<void()> finishMerge) {
+Effect_MergeTarget* InGameCharacterController::ShowHeroMarker(InGameSlot& slot, int step,
+                                                              std::function<void()> finishMerge) {
   MergeSlot mergeSlot;
   mergeSlot.findHero = [slot = Handle(slot)]() -> Object* {
     return slot && slot->CharacterController ? &slot->CharacterController->Owner() : nullptr;
   };
   mergeSlot.changeHero = std::move(finishMerge);
-  mergeSlot.skipsClip = [this, slot = Handle(slot), step] {
+  mergeSlot.skipsMergeAnimation = [this, slot = Handle(slot), step] {
     const bool isSecondHeroOfStep2 = slot && step == 1 && GetCharacterCount(slot->type, 2) == 2;
     return isSecondHeroOfStep2;
   };
@@ -218,16 +218,16 @@ Routine InGameCharacterController::MergeWithoutEffect(InGameSlot& target) {
 
 void InGameCharacterController::FinishMerge(InGameSlot& target) {
   const CharacterType characterType = target.type;
-  const int step = target.step, arrivalNumber = target.arrivalNumber;
+  const int mergedStep = target.step, placementOrder = target.placementOrder;
   QuestManager::SendUserEventAction(UserEventType::HeroEvolution, 1);
   RemoveHero(target);
-  PlaceHero(target, characterType, step);
-  target.arrivalNumber = arrivalNumber;  // PlaceHero has changed it
+  PlaceHero(target, characterType, mergedStep);
+  target.placementOrder = placementOrder;  // PlaceHero has changed it
   Stage().Delegate->SlotInfoChange.Emit();
   CheckCharacterMerge(characterType);
   SoundManager::ActiveSound(SoundType::InGame_Evolution);
   constexpr float bannerSeconds = 1.8f;
-  if (step < maxStep || Stage().IsOver) return;
+  if (mergedStep < maxStep || Stage().IsOver) return;
   Stage().Exp->DelayChoicesAndBoxes(bannerSeconds);
   Stage().Events.heroUpgraded.Emit(characterType);
 }
@@ -237,7 +237,7 @@ void InGameCharacterController::FinishMerge(InGameSlot& target) {
 InGameSlot* InGameCharacterController::GetInGameSlot(Vec2 pixel) const {
   const Vec2 position = Stage().Camera->ToWorld(pixel);
   std::vector<Collider*> foundColliders;
-  GetWorld().GetOverlaps().FindInCircle(position, moveRayRadius, GetWorld().GetOverlaps().GetLayerMask("Slot"),
+  GetWorld().GetOverlaps().FindInCircle(position, touchRadius, GetWorld().GetOverlaps().GetLayerMask("Slot"),
                                         foundColliders);
   InGameSlot* nearest = nullptr;
   for (const Collider* collider : foundColliders)
@@ -294,7 +294,7 @@ void InGameCharacterController::OnTouchUp(Vec2) {
 bool InGameCharacterController::MoveOrSwapHeroes(InGameSlot& from, InGameSlot& to) {
   if (&from == &to || !from.CharacterController || !from.EnableMerge || !to.EnableMerge) return false;
   std::swap(from.CharacterController, to.CharacterController);
-  std::swap(from.type, to.type), std::swap(from.step, to.step), std::swap(from.arrivalNumber, to.arrivalNumber);
+  std::swap(from.type, to.type), std::swap(from.step, to.step), std::swap(from.placementOrder, to.placementOrder);
   for (const InGameSlot* slot : {&from, &to})
     if (slot->CharacterController) slot->CharacterController->Owner().SetWorldPosition(slot->GetPosition());
   Stage().Delegate->SlotInfoChange.Emit();

@@ -26,20 +26,20 @@ class InGameSlot : public Component {
   // The hero's type and step. When a merge begins, `step` changes at once, before the new hero appears.
   CharacterType type = CharacterType::None;
   int step = 0;
-  int arrivalNumber = 0;  // lower for older heroes, which merge first
+  int placementOrder = 0;  // lower for older heroes, which merge first
 };
 
 class InGameCharacterController : public InGameStageObject {
  public:
   static constexpr int heroesPerMerge = 3;
   // Returns how many heroes of step 1 are needed for a hero of this step: 1, 3 or 9.
-  static constexpr int GetStep1HeroCount(int step) {
-    return step > 1 ? heroesPerMerge * GetStep1HeroCount(step - 1) : 1;
+  static constexpr int GetStep1HeroesNeeded(int step) {
+    return step > 1 ? heroesPerMerge * GetStep1HeroesNeeded(step - 1) : 1;
   }
 
   void Initialize() override;
   void Clear() override;
-  void SetGameState(InGameState command) override;
+  void SetGameState(InGameState newState) override;
 
   // Adds a hero to a random free slot. Does nothing if the board is full.
   void GenerateCharacter(CharacterType characterType, int step);
@@ -54,7 +54,7 @@ class InGameCharacterController : public InGameStageObject {
   // Returns the number of heroes of this type. A hero of step 2 counts as 3 heroes, and a hero of step 3 as 9.
   int GetCharacterCountAll(CharacterType characterType) const;
   // Returns how many more heroes of step 1 the player needs for a hero of step 3, the highest step.
-  int GetMissingStep1HeroCount(CharacterType characterType) const;
+  int GetStep1HeroesUntilMaxStep(CharacterType characterType) const;
   int GetBlankSlotCount() const;
   bool AreMergesPaused() const;  // returns true while a tutorial explains merging
   std::vector<::CharacterController*> GetCharacters() const;
@@ -63,7 +63,7 @@ class InGameCharacterController : public InGameStageObject {
   ::CharacterController* GetCharacterController(CharacterType characterType) const;
   const std::vector<InGameSlot*>& GetSlots() const { return slots_; }
 
-  // Marks the hero's finisher as used. Returns false if the finisher was already used in this battle.
+  // Marks the hero's active skill as used. Returns false if the active skill was already used in this battle.
   bool UseActiveSkill(CharacterType characterType);
   void ActiveCharacterPassiveEffect();  // plays an effect on all heroes when the player gains a passive skill
   void Cheer();                         // plays the victory animation of all heroes
@@ -93,9 +93,9 @@ class InGameCharacterController : public InGameStageObject {
   float GetCharacterDamage(CharacterType characterType) const;
   float GetCharacterDPS(CharacterType characterType, int step) const;
 
-  float moveRayRadius = 0.2f;  // the largest distance between finger and slot, in units
-  float moveDistance = 8;      // how far a finger must move to start a drag, in pixels
-  FIELDS(moveRayRadius, moveDistance)
+  float touchRadius = 0.2f;  // the largest distance between finger and slot, in units
+  float moveDistance = 8;    // how far a finger must move to start a drag, in pixels
+  FIELDS(touchRadius, moveDistance)
 
  protected:
   void OnUpdate(float seconds) override;
@@ -108,7 +108,7 @@ class InGameCharacterController : public InGameStageObject {
   void SetDraggedHeroRaised(bool isRaised);  // true: the dragged hero is larger, and in front of all others
   void RemoveHero(InGameSlot& slot);
   void BeginMerge(InGameSlot& firstSource, InGameSlot& secondSource, InGameSlot& target);
-  Effect_MergeTarget* ShowMergeMarker(InGameSlot& slot, int step, std::function<void()> finishMerge = {});
+  Effect_MergeTarget* ShowHeroMarker(InGameSlot& slot, int step, std::function<void()> finishMerge = {});
   Routine MergeWithoutEffect(InGameSlot& target);
   void FinishMerge(InGameSlot& target);
   bool CanMoveHeroes() const;
@@ -117,9 +117,9 @@ class InGameCharacterController : public InGameStageObject {
   };
   std::vector<InGameSlot*> slots_;
   std::map<std::pair<CharacterType, int>, Meter> damageMeters_;  // for each type and step
-  std::vector<CharacterType> seenHeroTypes_;    // the heroes that have been on the board in this battle
-  std::vector<CharacterType> unusedFinishers_;  // the heroes whose finisher can still be used
-  int arrivalCount_ = 0;
+  std::vector<CharacterType> seenHeroTypes_;                // the heroes that have been on the board in this battle
+  std::vector<CharacterType> heroesWithUnusedActiveSkill_;  // the heroes whose active skill can still be used
+  int placementCount_ = 0;
   Subscription downSubscription_, pressSubscription_, upSubscription_;
   InGameSlot *draggedSlot_ = nullptr, *targetSlot_ = nullptr;
   Vec2 touchStart_;  // pixels

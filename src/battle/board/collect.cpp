@@ -11,10 +11,10 @@ COMPONENT(InGameCollectController)
 
 void InGameCollectController::Clear() { tapSubscription_.End(); }
 
-void InGameCollectController::SetGameState(InGameState command) {
-  const bool isPlaying = command == InGameState::GameStart || command == InGameState::GameContinue;
-  if (command == InGameState::GameStart) EnableLevelUp = true;
-  if (command == InGameState::GameEnd) EnableLevelUp = false;
+void InGameCollectController::SetGameState(InGameState newState) {
+  const bool isPlaying = newState == InGameState::GameStart || newState == InGameState::GameContinue;
+  if (newState == InGameState::GameStart) EnableLevelUp = true;
+  if (newState == InGameState::GameEnd) EnableLevelUp = false;
   AutoCollect = isPlaying && UserDataManager::AutoCollect();
   tapSubscription_.End();
   if (isPlaying && InputManager::IsInstance())

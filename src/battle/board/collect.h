@@ -7,7 +7,7 @@
 class InGameCollectController : public InGameStageObject {
  public:
   void Clear() override;
-  void SetGameState(InGameState command) override;
+  void SetGameState(InGameState newState) override;
   void OnTouchDown(Vec2 pixel);
 
   bool AutoCollect = false;

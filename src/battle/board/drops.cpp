@@ -19,7 +19,7 @@
 
 COMPONENT(InGameDropItemController)
 
-constexpr bool writeInThisFrame = true;  // for SaveData::Save
+constexpr bool saveImmediately = true;  // for SaveData::Save
 
 void InGameDropItemController::Initialize() {
   areIngredientsDoubled_ = false;
@@ -31,14 +31,14 @@ void InGameDropItemController::Clear() {
   dropBudgets_.clear();
 }
 
-void InGameDropItemController::SetGameState(InGameState command) {
-  if (command == InGameState::GameEnd) GrantAllDrops();
+void InGameDropItemController::SetGameState(InGameState newState) {
+  if (newState == InGameState::GameEnd) GrantAllDrops();
 }
 
 void InGameDropItemController::GrantAllDrops() {
   CollectIngredient();
-  while (!drops_.empty()) drops_.back()->GrantReward();
-  UserDataManager::UserResourceData.Save(writeInThisFrame);
+  while (!drops_.empty()) drops_.back()->GrantAndRemoveFromDrops();
+  UserDataManager::UserResourceData.Save(saveImmediately);
 }
 
 bool InGameDropItemController::DoubleIngredients() {
@@ -47,7 +47,7 @@ bool InGameDropItemController::DoubleIngredients() {
   for (const CurrencyType type : resources.InGameRewardListDictionary2.Keys())
     if (Function::IsIngredient(type) || Function::IsStone(type))
       AddCurrency(type, resources.GetInGameRewardCurrency(type));
-  resources.Save(writeInThisFrame);
+  resources.Save(saveImmediately);
   return true;
 }
 
@@ -55,7 +55,7 @@ void InGameDropItemController::SetDropItem() {
   DropBudget& stoneBudget = dropBudgets_[CurrencyType::HeroStone_Unknown];
   stoneBudget.remainingItems = Stage().Info->GetStoneValue();
   for (const auto& [spawnSecond, spawnRows] :
-       Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveInfo->SpawnInfoIndex))
+       Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveSourceStage->SpawnInfoIndex))
     for (const InGameStageSpawnInfoData* spawnRow : spawnRows) {
       if (spawnRow->No <= 0) continue;
       const CurrencyType ingredient =
@@ -67,7 +67,8 @@ void InGameDropItemController::SetDropItem() {
     }
   const float relicFactor = 1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Monster_Ingd) / 100;
   for (auto& [itemType, budget] : dropBudgets_) {
-    if (&budget != &stoneBudget) budget.remainingItems = int(float(Stage().GetIngredientCount(itemType)) * relicFactor);
+    if (&budget != &stoneBudget)
+      budget.remainingItems = int(float(Stage().GetIngredientDropCount(itemType)) * relicFactor);
     if (budget.remainingMonsters > 0)
       budget.dropProbability = float(budget.remainingItems.ToDouble()) / float(budget.remainingMonsters);
   }

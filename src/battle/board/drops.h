@@ -15,7 +15,7 @@ class InGameDropItemController : public InGameStageObject {
  public:
   void Initialize() override;
   void Clear() override;
-  void SetGameState(InGameState command) override;
+  void SetGameState(InGameState newState) override;
 
   virtual void SetDropItem();                         // fills the budgets from the stage's tables
   virtual void DropItem(MonsterController& monster);  // called when the monster dies

@@ -28,9 +28,11 @@ void InGameExpController::Initialize() {
   delegates.KillCountInfoChange.Initialize([this](auto& signal) { signal.Emit(KillCount); });
   SetLv();
   float startExp = 0;
-  if (Stage().IsNormal() && Stage().GetStageLevel() == 1) startLv = 1;  // so that tutorials can explain each choice
-  for (int level = 0; level < startLv; ++level) startExp += Table_InGameStage::Instance()->GetStageLevelExp(level);
-  isOutGameExpGranted_ = Stage().IsResourceDungeon();
+  if (Stage().IsNormal() && Stage().GetStageLevel() == 1)
+    levelAfterFirstChoices = 1;  // so that tutorials can explain each choice
+  for (int level = 0; level < levelAfterFirstChoices; ++level)
+    startExp += Table_InGameStage::Instance()->GetStageLevelExp(level);
+  isAccountExpGranted_ = Stage().IsResourceDungeon();
   if (Stage().IsResourceDungeon()) {
     CurrentExp = startExp + 0.01f;  // a bit more than needed, because a rounding error could prevent the last choice
     return;
@@ -46,14 +48,14 @@ void InGameExpController::Clear() {
   orbs_.clear();
 }
 
-void InGameExpController::SetGameState(InGameState command) {
-  if (command == InGameState::GameEnd) {
+void InGameExpController::SetGameState(InGameState newState) {
+  if (newState == InGameState::GameEnd) {
     offers_.clear();
     openedBox_ = {};
     GrantGoldOfUnopenedBoxes();
     Stage().Spawner->CollectBox();
   }
-  if (command != InGameState::GameStart) return;
+  if (newState != InGameState::GameStart) return;
   constexpr bool callAtOnce = true;
   Stage().Delegate->TimeInfoChange.AddDelegate(
       timeSubscription_, [this](float battleSeconds) { CollectOutGameExp(battleSeconds); }, callAtOnce);
@@ -89,7 +91,7 @@ void InGameExpController::CollectExp() {
 }
 
 void InGameExpController::ArriveExp(ExprienceObject& orb) {
-  if (!Stage().Collect->EnableLevelUp) return;
+  if (!Stage().DropCollector->EnableLevelUp) return;
   CurrentExp += orb.Exp + Stage().Skill->GetExpAddValue(orb.Exp);
   std::erase(orbs_, &orb);
   InGameExpManager::Instance()->Return(orb);
@@ -100,14 +102,14 @@ void InGameExpController::ArriveExp(ExprienceObject& orb) {
 // ---- choices ----
 
 void InGameExpController::CheckLevelUp() {
-  const bool hasTableError = MaxExp <= 0 && CurLv > 0;  // levels that need no experience would never end
+  const bool isMaxExpMissing = MaxExp <= 0 && CurLv > 0;  // levels that need no experience would never end
   const bool isDelayed = choiceDelay_ > 0 || !Stage().Time->TimeFlow_Skill;
   const bool needsMoreExp = CurrentExp < MaxExp;
-  if (needsMoreExp || hasTableError || isDelayed || !Stage().EnableUserAct() || IsBattleAboutToEnd()) return;
+  if (needsMoreExp || isMaxExpMissing || isDelayed || !Stage().EnableUserAct() || IsBattleAboutToEnd()) return;
   ++CurLv;
   CurrentExp -= MaxExp;
   offers_ = LevelUpOffers(Stage(), CurLv, pickedOfferTypes_).MakeOffers();
-  Stage().BeginChoice();
+  Stage().PauseForChoice();
   if (Stage().Events.levelUpChoiceOpened.HasListeners()) return Stage().Events.levelUpChoiceOpened.Emit();
   constexpr int firstOfferIndex = 0;
   ChooseOffer(firstOfferIndex);
@@ -156,10 +158,10 @@ void InGameExpController::ChooseOffer(int offerIndex) {
   pickedOfferTypes_.push_back(picked.Type);
   GrantReward(picked);
   // At the start of the battle, the choices open without a delay.
-  if (CurLv >= startLv) DelayChoicesAndBoxes(choiceInterval);
+  if (CurLv >= levelAfterFirstChoices) DelayChoicesAndBoxes(delayAfterChoice);
   if (picked.Type == LevelUpDataInfoType::Skill) Stage().Board->ActiveCharacterPassiveEffect();
   SetLv();
-  Stage().EndChoice();
+  Stage().ContinueAfterChoice();
   CheckLevelUp();
 }
 
@@ -177,20 +179,20 @@ void InGameExpController::OpenPopup_Box(const HiddenBoxData& box, const BigInteg
   openedBox_ = LevelUpOffers::RollBoxReward(Stage(), box);
   isBoxGoldDoubled_ = false;
   // Grants the gold now, because the battle may end while the box is open.
-  GrantMissingBoxGold(openedBox_, alreadyGrantedGold);
-  Stage().BeginChoice();
+  GrantBoxGold(openedBox_, alreadyGrantedGold);
+  Stage().PauseForChoice();
   if (Stage().Events.boxOpened.HasListeners()) return Stage().Events.boxOpened.Emit();
-  GrantAndCloseBox();
+  GrantPrizesAndCloseBox();
 }
 
 bool InGameExpController::DoubleBoxGold() {
   if (openedBox_.entries.empty() || std::exchange(isBoxGoldDoubled_, true)) return false;
-  GrantMissingBoxGold(openedBox_);
+  GrantBoxGold(openedBox_);
   return true;
 }
 
 // Grants the box's gold, except `alreadyGrantedGold`, which the player already has. Returns the total gold in the box.
-BigInteger InGameExpController::GrantMissingBoxGold(const BoxReward& box, const BigInteger& alreadyGrantedGold) {
+BigInteger InGameExpController::GrantBoxGold(const BoxReward& box, const BigInteger& alreadyGrantedGold) {
   BigInteger totalGold = box.gold;
   for (const LevelUpDataInfo& entry : box.entries)
     if (entry.Type == LevelUpDataInfoType::Gold) totalGold += entry.Gold;
@@ -203,10 +205,10 @@ void InGameExpController::GrantGoldOfUnopenedBoxes() {
   for (BoxObject* box : Stage().Spawner->GetUnopenedBoxes())
     if (const HiddenBoxData* boxData = Table_Skill::Instance()->GetHiddenBoxData(box->BoxID);
         boxData && box->GrantedGold == 0)
-      box->GrantedGold = GrantMissingBoxGold(LevelUpOffers::RollBoxReward(Stage(), *boxData));
+      box->GrantedGold = GrantBoxGold(LevelUpOffers::RollBoxReward(Stage(), *boxData));
 }
 
-void InGameExpController::GrantAndCloseBox() {
+void InGameExpController::GrantPrizesAndCloseBox() {
   const BoxReward box = std::exchange(openedBox_, {});
   if (box.entries.empty()) return;
   bool hasSkill = false;
@@ -214,9 +216,9 @@ void InGameExpController::GrantAndCloseBox() {
     if (entry.Type != LevelUpDataInfoType::Gold) GrantReward(entry);
     hasSkill |= entry.Type == LevelUpDataInfoType::Skill;
   }
-  DelayChoicesAndBoxes(choiceInterval);
+  DelayChoicesAndBoxes(delayAfterChoice);
   if (hasSkill) Stage().Board->ActiveCharacterPassiveEffect();
-  Stage().EndChoice();
+  Stage().ContinueAfterChoice();
   CheckLevelUp();
 }
 
@@ -225,8 +227,8 @@ void InGameExpController::GrantAndCloseBox() {
 // Grants experience to the player's account, once per battle. Battles under one minute grant none.
 void InGameExpController::CollectOutGameExp(float battleSeconds) {
   constexpr float minBattleSeconds = 60;
-  if (isOutGameExpGranted_ || battleSeconds < minBattleSeconds) return;
-  isOutGameExpGranted_ = true;
+  if (isAccountExpGranted_ || battleSeconds < minBattleSeconds) return;
+  isAccountExpGranted_ = true;
   timeSubscription_.End();
   const InGameStageInfoData& stageInfo = *Stage().Info;
   if (stageInfo.Exp > 0) Stage().Drops->AddCurrency(CurrencyType::Exp, stageInfo.Exp);

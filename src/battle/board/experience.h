@@ -11,7 +11,7 @@ class InGameExpController : public InGameStageObject {
  public:
   void Initialize() override;
   void Clear() override;
-  void SetGameState(InGameState command) override;
+  void SetGameState(InGameState newState) override;
 
   void GenerateExp(Vec2 position, float exp);  // drops an orb with this experience; does nothing if `exp` is 0
   void CountKill();
@@ -36,7 +36,7 @@ class InGameExpController : public InGameStageObject {
   const BoxReward& GetOpenBox() const { return openedBox_; }  // has no entries if no box is open
   // Grants the gold of the open box a second time. Returns false if the player has already doubled the gold.
   bool DoubleBoxGold();
-  void GrantAndCloseBox();  // grants the open box's heroes and skills, and closes it
+  void GrantPrizesAndCloseBox();  // grants the open box's heroes and skills, and closes it
   void GrantGoldOfUnopenedBoxes();
 
   Vec2 GetRandomMapPosition() const;
@@ -44,23 +44,23 @@ class InGameExpController : public InGameStageObject {
   float CurrentExp = 0, MaxExp = 0;
   int CurLv = 0, KillCount = 0;
 
-  int startLv = 1;  // the level that the player reaches with the orbs at the start of the battle
+  int levelAfterFirstChoices = 1;  // the level that the player reaches with the orbs at the start of the battle
   Rect startGenerateExpRect{{-3, -1}, {3, 4}};
-  float choiceInterval = 2;  // seconds after a choice until the next choice opens
-  FIELDS(startLv, startGenerateExpRect, choiceInterval)
+  float delayAfterChoice = 2;  // seconds after a choice until the next choice opens
+  FIELDS(levelAfterFirstChoices, startGenerateExpRect, delayAfterChoice)
 
  private:
   void OnUpdate(float seconds) override;
   bool IsBattleAboutToEnd() const;
   void CollectOutGameExp(float battleSeconds);
   void GrantReward(const LevelUpDataInfo& reward);
-  BigInteger GrantMissingBoxGold(const BoxReward& box, const BigInteger& alreadyGrantedGold = 0);
+  BigInteger GrantBoxGold(const BoxReward& box, const BigInteger& alreadyGrantedGold = 0);
   std::vector<ExprienceObject*> orbs_;
   std::vector<LevelUpDataInfo> offers_;
   BoxReward openedBox_;
   bool isBoxGoldDoubled_ = false;
   std::vector<LevelUpDataInfoType> pickedOfferTypes_{LevelUpDataInfoType::Character};  // the kinds of all chosen offers
-  bool isOutGameExpGranted_ = false;
+  bool isAccountExpGranted_ = false;
   Subscription timeSubscription_;
   float choiceDelay_ = 0;  // remaining seconds in which no choice opens
 };

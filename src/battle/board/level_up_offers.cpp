@@ -24,7 +24,7 @@ LevelUpOffers::LevelUpOffers(const InGameStage& stage, int level, const std::vec
 
 std::vector<LevelUpDataInfo> LevelUpOffers::MakeOffers() {
   FillHeroCandidates();
-  AddMostFrequentHeroInEarlyStages();
+  AddHeroClosestToMaxStepInEarlyStages();
   // To keep the first stage simple, it offers no passive skill except Passive_HPRecovery.
   const bool isFirstStage = stage_.Setup.chapterNo == 1 && stage_.Setup.stageNo == 1;
   if (isFirstStage) {
@@ -53,9 +53,9 @@ std::vector<LevelUpDataInfo> LevelUpOffers::MakeOffers() {
 std::vector<LevelUpOffers::HeroCandidate> LevelUpOffers::FindHeroCandidates(const InGameStage& stage) {
   std::vector<HeroCandidate> candidates;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    if (const int missingStep1HeroCount = stage.Board->GetMissingStep1HeroCount(hero);
-        hero != CharacterType::None && missingStep1HeroCount > 0)
-      candidates.push_back({hero, missingStep1HeroCount});
+    if (const int step1HeroesUntilMaxStep = stage.Board->GetStep1HeroesUntilMaxStep(hero);
+        hero != CharacterType::None && step1HeroesUntilMaxStep > 0)
+      candidates.push_back({hero, step1HeroesUntilMaxStep});
   return candidates;
 }
 
@@ -67,30 +67,33 @@ void LevelUpOffers::FillHeroCandidates() {
   std::vector<CharacterType> deck;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (hero != CharacterType::None) deck.push_back(hero);
-  std::vector<CharacterType> tutorialHeroes{CharacterType::Knight, CharacterType::Archer, CharacterType::IceMage};
-  std::erase_if(tutorialHeroes,
+  std::vector<CharacterType> heroesToOffer{CharacterType::Knight, CharacterType::Archer, CharacterType::IceMage};
+  std::erase_if(heroesToOffer,
                 [&](CharacterType hero) { return std::find(deck.begin(), deck.end(), hero) == deck.end(); });
   for (const CharacterType hero : deck)
-    if (tutorialHeroes.size() < maxOffers &&
-        std::find(tutorialHeroes.begin(), tutorialHeroes.end(), hero) == tutorialHeroes.end())
-      tutorialHeroes.push_back(hero);
-  for (const CharacterType hero : tutorialHeroes)
-    heroCandidates_.push_back({hero, stage_.Board->GetMissingStep1HeroCount(hero)});
+    if (heroesToOffer.size() < maxOffers &&
+        std::find(heroesToOffer.begin(), heroesToOffer.end(), hero) == heroesToOffer.end())
+      heroesToOffer.push_back(hero);
+  for (const CharacterType hero : heroesToOffer)
+    heroCandidates_.push_back({hero, stage_.Board->GetStep1HeroesUntilMaxStep(hero)});
 }
 
-// Offers the most frequent hero on the board. This makes merges easy in the first two stages.
-void LevelUpOffers::AddMostFrequentHeroInEarlyStages() {
+// Offers the hero on the board who needs the fewest further heroes to reach the highest step. This makes merges easy in
+// the first two stages.
+void LevelUpOffers::AddHeroClosestToMaxStepInEarlyStages() {
   const bool isEarlyStage = stage_.IsNormal() && stage_.Setup.chapterNo == 1 && stage_.Setup.stageNo <= 2;
   if (!isMergeTutorialDone_ || !isEarlyStage) return;
-  const auto mostFrequent = std::min_element(
-      heroCandidates_.begin(), heroCandidates_.end(),
-      [](const HeroCandidate& a, const HeroCandidate& b) { return a.missingStep1HeroCount < b.missingStep1HeroCount; });
-  if (mostFrequent == heroCandidates_.end()) return;
-  const bool isOnBoard = mostFrequent->missingStep1HeroCount < InGameCharacterController::GetStep1HeroCount(maxStep);
+  const auto closestToMaxStep = std::min_element(heroCandidates_.begin(), heroCandidates_.end(),
+                                                 [](const HeroCandidate& a, const HeroCandidate& b) {
+                                                   return a.step1HeroesUntilMaxStep < b.step1HeroesUntilMaxStep;
+                                                 });
+  if (closestToMaxStep == heroCandidates_.end()) return;
+  const bool isOnBoard =
+      closestToMaxStep->step1HeroesUntilMaxStep < InGameCharacterController::GetStep1HeroesNeeded(maxStep);
   if (!isOnBoard) return;
-  const bool hasChosenManyHeroes = pickedOfferTypes_.back() == Character && CountLatestPicksOfSameType() >= 4;
+  const bool hasChosenManyHeroes = pickedOfferTypes_.back() == Character && CountSameTypePicksInARow() >= 4;
   if (stage_.Setup.stageNo == 2 && hasChosenManyHeroes) return;
-  AddHero(size_t(mostFrequent - heroCandidates_.begin()), RollStep2Chance() ? 2 : 1);
+  AddHero(size_t(closestToMaxStep - heroCandidates_.begin()), RollForStep2Hero() ? 2 : 1);
 }
 
 // If only one slot is free, offers only heroes who can merge at once. Any other hero would fill the board.
@@ -102,8 +105,8 @@ void LevelUpOffers::AddMergingHeroesForLastSlot() {
       if ((heroCandidates_[i].*matches)()) matchingIndices.push_back(i);
     return matchingIndices.empty() ? heroCandidates_.size() : GetRandom().Pick(matchingIndices);
   };
-  const size_t step3MergeIndex = pickRandomCandidateIndex(&HeroCandidate::CompletesStep3Merge);
-  if (step3MergeIndex < heroCandidates_.size() && RollStep2Chance()) AddHero(step3MergeIndex, 2);
+  const size_t step3MergeIndex = pickRandomCandidateIndex(&HeroCandidate::CompletesMergeIntoStep3);
+  if (step3MergeIndex < heroCandidates_.size() && RollForStep2Hero()) AddHero(step3MergeIndex, 2);
   while (!IsFull()) {
     const size_t mergeIndex = pickRandomCandidateIndex(&HeroCandidate::CompletesMerge);
     if (mergeIndex >= heroCandidates_.size()) break;
@@ -117,21 +120,22 @@ void LevelUpOffers::AddMergingHeroesForLastSlot() {
 void LevelUpOffers::BalanceOfferTypes() {
   constexpr int heroesOnHalfFullBoard = 8;
   if (pickedOfferTypes_.size() >= 2)
-    for (int offersToAdd = std::min(CountLatestPicksOfSameType() - 1, maxOffers - 1); offersToAdd > 0; --offersToAdd)
+    for (int otherTypeOffersToAdd = std::min(CountSameTypePicksInARow() - 1, maxOffers - 1); otherTypeOffersToAdd > 0;
+         --otherTypeOffersToAdd)
       pickedOfferTypes_.back() == Skill ? AddRandomHero() : AddRandomPassiveSkill();
   const bool hasHeroOffer = std::ranges::any_of(offers_, [](const auto& offer) { return offer.Type == Character; });
   if (!hasHeroOffer && stage_.Board->GetCharacterCount() < heroesOnHalfFullBoard) AddRandomHero();
 }
 
-int LevelUpOffers::CountLatestPicksOfSameType() const {
+int LevelUpOffers::CountSameTypePicksInARow() const {
   int pickCount = 0;
-  for (auto type = pickedOfferTypes_.rbegin(); type != pickedOfferTypes_.rend() && *type == pickedOfferTypes_.back();
-       ++type)
+  for (auto pick = pickedOfferTypes_.rbegin(); pick != pickedOfferTypes_.rend() && *pick == pickedOfferTypes_.back();
+       ++pick)
     ++pickCount;
   return pickCount;
 }
 
-bool LevelUpOffers::RollStep2Chance() const {
+bool LevelUpOffers::RollForStep2Hero() const {
   return GetRandom().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_2StarHero) / 100;
 }
 
@@ -146,9 +150,9 @@ void LevelUpOffers::AddOffer(LevelUpDataInfo offer) {
 // Offers a hero of step `preferredStep`. If the player needs less than this for a hero of step 3, offers step 1
 // instead.
 void LevelUpOffers::AddHero(size_t candidateIndex, int preferredStep) {
-  const auto [hero, missingStep1HeroCount] = heroCandidates_[candidateIndex];
+  const auto [hero, step1HeroesUntilMaxStep] = heroCandidates_[candidateIndex];
   heroCandidates_.erase(heroCandidates_.begin() + long(candidateIndex));
-  const bool isStepTooHigh = missingStep1HeroCount < InGameCharacterController::GetStep1HeroCount(preferredStep);
+  const bool isStepTooHigh = step1HeroesUntilMaxStep < InGameCharacterController::GetStep1HeroesNeeded(preferredStep);
   AddOffer({.Character = hero, .Level = isStepTooHigh ? 1 : preferredStep});
 }
 
@@ -156,7 +160,7 @@ void LevelUpOffers::AddRandomHero() {
   if (IsFull() || heroCandidates_.empty()) return;
   const size_t candidateIndex = isMergeTutorialDone_ ? size_t(GetRandom().Int(0, int(heroCandidates_.size()))) : 0;
   const bool canOfferStep2 = heroCandidates_.size() >= 3;
-  AddHero(candidateIndex, canOfferStep2 && RollStep2Chance() ? 2 : 1);
+  AddHero(candidateIndex, canOfferStep2 && RollForStep2Hero() ? 2 : 1);
 }
 
 void LevelUpOffers::AddRandomPassiveSkill() {
@@ -213,31 +217,31 @@ BigInteger LevelUpOffers::RollGold(const BigInteger& baseGold) {
 
 // Adds up to `count` heroes of step 1 to the box. The last free slot on the board is only for a hero who can merge at
 // once.
-void LevelUpOffers::AddBoxHeroes(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& entries) {
+void LevelUpOffers::AddHeroesToBox(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& boxEntries) {
   const int slotsFreedByMerge = stage.Board->AreMergesPaused() ? 0 : InGameCharacterController::heroesPerMerge - 1;
   int freeSlots = stage.Board->GetBlankSlotCount();
   std::vector<HeroCandidate> candidates = FindHeroCandidates(stage);
   for (; count > 0 && freeSlots > 0; --count) {
     std::vector<HeroCandidate*> fittingCandidates;
     for (HeroCandidate& candidate : candidates)
-      if (candidate.missingStep1HeroCount > 0 && (freeSlots > 1 || candidate.CompletesMerge()))
+      if (candidate.step1HeroesUntilMaxStep > 0 && (freeSlots > 1 || candidate.CompletesMerge()))
         fittingCandidates.push_back(&candidate);
     if (fittingCandidates.empty()) return;
     HeroCandidate& chosen = *GetRandom().Pick(fittingCandidates);
-    entries.push_back({.Character = chosen.hero});
+    boxEntries.push_back({.Character = chosen.hero});
     freeSlots += (chosen.CompletesMerge() ? slotsFreedByMerge : 0) - 1;
-    --chosen.missingStep1HeroCount;
+    --chosen.step1HeroesUntilMaxStep;
   }
 }
 
 namespace {
-void AddBoxPassives(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& entries) {
+void AddPassiveSkillsToBox(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& boxEntries) {
   std::vector<PassiveSkillType> passives = stage.Skill->GetEnableLevelUpPassiveSkillTypeList();
   OrderedMap<PassiveSkillType, int> addedLevels;
   for (; count > 0 && !passives.empty(); --count) {
     const PassiveSkillType skill = GetRandom().Pick(passives);
     const int level = stage.Skill->GetPassiveSkillLevel(skill) + ++addedLevels[skill];
-    entries.push_back({.Type = Skill, .Skill = skill, .Level = level});
+    boxEntries.push_back({.Type = Skill, .Skill = skill, .Level = level});
     if (level >= Table_Skill::Instance()->GetPassSkillMaxLv(skill)) std::erase(passives, skill);
   }
 }
@@ -263,8 +267,8 @@ BoxReward LevelUpOffers::RollBoxReward(const InGameStage& stage, const HiddenBox
     }
     case BoxType::None: break;
   }
-  AddBoxHeroes(stage, heroes, reward.entries);
-  AddBoxPassives(stage, passives, reward.entries);
+  AddHeroesToBox(stage, heroes, reward.entries);
+  AddPassiveSkillsToBox(stage, passives, reward.entries);
   const BigInteger base = GetAverageGold(stage);
   const auto addGold = [&] { reward.entries.push_back({.Type = LevelUpDataInfoType::Gold, .Gold = RollGold(base)}); };
   while (int(reward.entries.size()) < count) addGold();

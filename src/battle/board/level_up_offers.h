@@ -27,27 +27,27 @@ class LevelUpOffers {
   // A hero from the player's deck who can be offered.
   struct HeroCandidate {
     CharacterType hero;
-    int missingStep1HeroCount;  // see InGameCharacterController::GetMissingStep1HeroCount
+    int step1HeroesUntilMaxStep;  // see InGameCharacterController::GetStep1HeroesUntilMaxStep
     // Returns whether the player needs only one more hero of step 1 to start a merge.
-    bool CompletesMerge() const { return missingStep1HeroCount % InGameCharacterController::heroesPerMerge == 1; }
+    bool CompletesMerge() const { return step1HeroesUntilMaxStep % InGameCharacterController::heroesPerMerge == 1; }
     // Returns whether the player needs only one more hero of step 2 to merge three of them into a hero of step 3.
-    bool CompletesStep3Merge() const {
-      return missingStep1HeroCount == InGameCharacterController::GetStep1HeroCount(2);
+    bool CompletesMergeIntoStep3() const {
+      return step1HeroesUntilMaxStep == InGameCharacterController::GetStep1HeroesNeeded(2);
     }
   };
   static std::vector<HeroCandidate> FindHeroCandidates(const InGameStage& stage);
-  static void AddBoxHeroes(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& entries);
+  static void AddHeroesToBox(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& boxEntries);
   void FillHeroCandidates();
-  void AddMostFrequentHeroInEarlyStages();
+  void AddHeroClosestToMaxStepInEarlyStages();
   void AddMergingHeroesForLastSlot();
   void BalanceOfferTypes();
   void AddOffer(LevelUpDataInfo offer);
   void AddHero(size_t candidateIndex, int preferredStep);
   void AddRandomHero();
   void AddRandomPassiveSkill();
-  int CountLatestPicksOfSameType() const;  // returns how many of the last chosen offers were of the same kind
+  int CountSameTypePicksInARow() const;  // returns how many of the last chosen offers were of the same kind
   bool IsFull() const { return offers_.size() >= maxOffers; }
-  bool RollStep2Chance() const;  // returns at random whether a relic raises the next hero to step 2
+  bool RollForStep2Hero() const;  // returns at random whether a relic raises the next hero to step 2
 
   const InGameStage& stage_;
   const int level_;

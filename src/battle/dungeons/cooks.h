@@ -12,7 +12,7 @@ class MonsterMoveController_Astar : public MonsterMoveController {
   void Initialize(UnitController& unit) override;
   void Generate() override;
   void SetEnableMove(bool enable) override;
-  Vec2 GetPointTowardsWall(float progressToWall, bool hasRandomX) const override;
+  Vec2 GetPointTowardsWall(float progressToWall, bool usesRandomMapX) const override;
 
   Vec2 waitTimeRange{0.4f, 1.6f};  // seconds between two walks
   FIELDS_AFTER(MonsterMoveController, waitTimeRange)

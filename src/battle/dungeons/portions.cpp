@@ -10,26 +10,27 @@ COMPONENT(InGameDropItemController_Dungeon)
 
 void InGameDropItemController_Dungeon::Clear() {
   InGameDropItemController::Clear();
-  portions_.clear();
+  lootPortions_.clear();
 }
 
 void InGameDropItemController_Dungeon::SetDropItem() {
   const BattleSetup& setup = Stage().Setup;
-  const Portion allRewards = DungeonRewards::GetRewards(setup.stageType, setup.stageNo, setup.stone);
-  nextPortionIndex_ = 0;
+  const LootPortion allRewards = DungeonRewards::GetRewards(setup.stageType, setup.stageNo, setup.stone);
+  nextLootPortionIndex_ = 0;
   droppedAmounts_.clear();
   collectedAmounts_.clear();
   grantedAmounts_.clear();
-  portions_ = setup.stageType == StageType::Dungeon_Ingredient ? Split(allRewards) : std::vector{allRewards};
+  lootPortions_ = setup.stageType == StageType::Dungeon_Ingredient ? Split(allRewards) : std::vector{allRewards};
 }
 
-std::vector<InGameDropItemController_Dungeon::Portion> InGameDropItemController_Dungeon::Split(Portion allRewards) {
+std::vector<InGameDropItemController_Dungeon::LootPortion> InGameDropItemController_Dungeon::Split(
+    LootPortion allRewards) {
   constexpr int portionCount = 10;
   int itemCount = 0;
   for (const auto& [type, amount] : allRewards) itemCount += amount.ToInt();
   const int itemsPerPortion = itemCount / portionCount;
   const float extraItemProbability = float(itemCount % portionCount) / portionCount;
-  std::vector<Portion> portions(portionCount);
+  std::vector<LootPortion> portions(portionCount);
   for (int index = 0, undistributedItems = itemCount % portionCount; index < portionCount; ++index) {
     const bool isLastPortion = index == portionCount - 1;
     const int extraItems =
@@ -45,40 +46,40 @@ std::vector<InGameDropItemController_Dungeon::Portion> InGameDropItemController_
   return portions;
 }
 
-InGameDropItemController_Dungeon::Portion InGameDropItemController_Dungeon::GetPartOfNextPortion(
-    float portionRatio) const {
-  if (nextPortionIndex_ >= portions_.size()) return {};
-  if (portionRatio >= 1) return portions_[nextPortionIndex_];
-  Portion partialPortion;
-  for (const auto& [type, amount] : portions_[nextPortionIndex_]) {
-    const BigInteger scaledAmount = Function::MoneyFormatter::ScaleToBigInteger(amount, std::max(portionRatio, 0.f));
+InGameDropItemController_Dungeon::LootPortion InGameDropItemController_Dungeon::GetPartOfNextLootPortion(
+    float partRatio) const {
+  if (nextLootPortionIndex_ >= lootPortions_.size()) return {};
+  if (partRatio >= 1) return lootPortions_[nextLootPortionIndex_];
+  LootPortion partialPortion;
+  for (const auto& [type, amount] : lootPortions_[nextLootPortionIndex_]) {
+    const BigInteger scaledAmount = Function::MoneyFormatter::ScaleToBigInteger(amount, std::max(partRatio, 0.f));
     partialPortion[type] = std::min<BigInteger>(scaledAmount, amount - 1);  // never the whole amount
   }
   return partialPortion;
 }
 
-void InGameDropItemController_Dungeon::GrantDropsAndPartOfNextPortion(float portionRatio) {
-  Portion totalAmounts = GetPartOfNextPortion(portionRatio);
+void InGameDropItemController_Dungeon::GrantDropsAndPartOfNextLootPortion(float partRatio) {
+  LootPortion totalAmounts = GetPartOfNextLootPortion(partRatio);
   for (const auto& [type, amount] : droppedAmounts_) totalAmounts[type] += amount;
-  for (const auto& [type, amount] : totalAmounts) GrantUpToTotal(type, amount);
+  for (const auto& [type, amount] : totalAmounts) GrantMissingAmount(type, amount);
 }
 
 void InGameDropItemController_Dungeon::AddCurrency(CurrencyType type, const BigInteger& value) {
   if (!droppedAmounts_.contains(type)) return InGameDropItemController::AddCurrency(type, value);
-  GrantUpToTotal(type, collectedAmounts_[type] += value);
+  GrantMissingAmount(type, collectedAmounts_[type] += value);
 }
 
-void InGameDropItemController_Dungeon::GrantUpToTotal(CurrencyType type, const BigInteger& totalAmount) {
+void InGameDropItemController_Dungeon::GrantMissingAmount(CurrencyType type, const BigInteger& totalAmount) {
   const BigInteger missingAmount = totalAmount - grantedAmounts_[type];
   if (missingAmount <= 0) return;
   grantedAmounts_[type] = totalAmount;
   InGameDropItemController::AddCurrency(type, missingAmount);
 }
 
-void InGameDropItemController_Dungeon::DropItem(MonsterController& monster, float portionRatio) {
+void InGameDropItemController_Dungeon::DropItem(MonsterController& monster, float partRatio) {
   constexpr float dropRadius = 0.9f;
   const Vec2 center = monster.GetCenter();
-  for (const auto& [type, amount] : GetPartOfNextPortion(portionRatio)) {
+  for (const auto& [type, amount] : GetPartOfNextLootPortion(partRatio)) {
     droppedAmounts_[type] += amount;
     if (amount <= 0) continue;
     if (Function::IsIngredient(type))
@@ -86,5 +87,5 @@ void InGameDropItemController_Dungeon::DropItem(MonsterController& monster, floa
     else
       SplitAndDropCurrency(type, amount, center, dropRadius);
   }
-  ++nextPortionIndex_;
+  ++nextLootPortionIndex_;
 }

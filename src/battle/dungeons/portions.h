@@ -7,28 +7,28 @@
 
 class InGameDropItemController_Dungeon : public InGameDropItemController {
  public:
-  using Portion = DungeonRewards::Amounts;
+  using LootPortion = DungeonRewards::Amounts;
 
   void Clear() override;
   void SetDropItem() override;
   void DropItem(MonsterController& monster) override { DropItem(monster, 1); }
-  // Drops a part of the monster's loot. If `portionRatio` is 1, drops all of it.
-  void DropItem(MonsterController& monster, float portionRatio);
+  // Drops a part of the monster's loot. If `partRatio` is 1, drops all of it.
+  void DropItem(MonsterController& monster, float partRatio);
   // Grants all dropped loot, even if the player hasn't collected it yet. Also grants a part of the next monster's loot.
-  // For example, `portionRatio` 0.5 grants half of it. No loot is granted twice.
-  void GrantDropsAndPartOfNextPortion(float portionRatio);
+  // For example, `partRatio` 0.5 grants half of it. No loot is granted twice.
+  void GrantDropsAndPartOfNextLootPortion(float partRatio);
   void AddCurrency(CurrencyType type, const BigInteger& value) override;
-  const Portion& GetDroppedItems() const { return droppedAmounts_; }
-  Portion GetPartOfNextPortion(float portionRatio) const;  // doesn't grant anything
+  const LootPortion& GetDroppedItems() const { return droppedAmounts_; }
+  LootPortion GetPartOfNextLootPortion(float partRatio) const;  // doesn't grant anything
 
   // Divides the loot at random into ten portions with nearly the same number of items.
-  static std::vector<Portion> Split(Portion allRewards);
+  static std::vector<LootPortion> Split(LootPortion allRewards);
 
  private:
   // Grants more of this item, until the player has got `totalAmount` in this battle.
-  void GrantUpToTotal(CurrencyType type, const BigInteger& totalAmount);
-  std::vector<Portion> portions_;
+  void GrantMissingAmount(CurrencyType type, const BigInteger& totalAmount);
+  std::vector<LootPortion> lootPortions_;
   // The loot since the battle began: dropped by monsters, collected by the player, and already granted to him.
-  Portion droppedAmounts_, collectedAmounts_, grantedAmounts_;
-  size_t nextPortionIndex_ = 0;
+  LootPortion droppedAmounts_, collectedAmounts_, grantedAmounts_;
+  size_t nextLootPortionIndex_ = 0;
 };

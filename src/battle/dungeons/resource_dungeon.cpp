@@ -36,7 +36,7 @@ Vec2 InGameStage_Dungeon::GetRandomWalkablePosition() const {
 
 namespace {
 // Returns how damaged the stone or the vault is: 0 is undamaged, and 1 is destroyed. Returns 0 in the kitchen.
-float GetTargetDamageRatio(const InGameStage& stage) {
+float GetTargetLostHealthRatio(const InGameStage& stage) {
   const auto* spawner = dynamic_cast<InGameMonsterSpawnController_Dungeon*>(stage.Spawner);
   const MonsterController* target = spawner ? spawner->Target() : nullptr;
   return target ? 1 - target->HP->HPRatio() : 0;
@@ -48,7 +48,8 @@ std::pair<CurrencyType, BigInteger> InGameStage_Dungeon::GetRewardSoFar() const 
   if (const auto* drops = dynamic_cast<InGameDropItemController_Dungeon*>(Drops)) {
     for (const auto& [type, amount] : drops->GetDroppedItems()) totalAmount += amount;
     if (!IsOver)
-      for (const auto& [type, amount] : drops->GetPartOfNextPortion(GetTargetDamageRatio(*this))) totalAmount += amount;
+      for (const auto& [type, amount] : drops->GetPartOfNextLootPortion(GetTargetLostHealthRatio(*this)))
+        totalAmount += amount;
   }
   return {rewardType_, totalAmount};
 }
@@ -65,12 +66,12 @@ void InGameStage_Dungeon::OnEnd(bool isClear) {
   const auto* spawner = dynamic_cast<InGameMonsterSpawnController_Dungeon*>(Spawner);
   auto* drops = dynamic_cast<InGameDropItemController_Dungeon*>(Drops);
   MonsterController* target = spawner ? spawner->Target() : nullptr;
-  if (!isClear && drops && target) drops->DropItem(*target, GetTargetDamageRatio(*this));
+  if (!isClear && drops && target) drops->DropItem(*target, GetTargetLostHealthRatio(*this));
 }
 
 void InGameStage_Dungeon::GrantRewardsSoFar() {
   if (auto* drops = dynamic_cast<InGameDropItemController_Dungeon*>(Drops))
-    drops->GrantDropsAndPartOfNextPortion(GetTargetDamageRatio(*this));
+    drops->GrantDropsAndPartOfNextLootPortion(GetTargetLostHealthRatio(*this));
 }
 
 // Grants new rewards every second, so that the player keeps them if he closes the game during the battle.

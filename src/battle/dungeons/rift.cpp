@@ -46,23 +46,24 @@ void InGameStage_Dungeon_Rift::PrepareStage() {
                                                                  Function::GetStageNo(stageLevel));
   };
   while (stageLevel > 1 && !findStageInfo()) --stageLevel;
-  if (const InGameStageInfoData* stageInfo = findStageInfo()) WaveInfo = stageInfo;
-  Log("Rift Selected Level : {}-{}", WaveInfo->Chapter, WaveInfo->StageNo);
-  Log("Rift Selected Spawn Index : {}", WaveInfo->SpawnInfoIndex);
+  if (const InGameStageInfoData* stageInfo = findStageInfo()) WaveSourceStage = stageInfo;
+  Log("Rift Selected Level : {}-{}", WaveSourceStage->Chapter, WaveSourceStage->StageNo);
+  Log("Rift Selected Spawn Index : {}", WaveSourceStage->SpawnInfoIndex);
   riftInfo_ = *Info;
-  riftInfo_.Time = WaveInfo->Time;
+  riftInfo_.Time = WaveSourceStage->Time;
   Info = &riftInfo_;
   if (placeTemplates.empty()) return;
-  const std::string& placeTemplate = placeTemplates[size_t(std::max(WaveInfo->Chapter, 1) - 1) % placeTemplates.size()];
+  const std::string& placeTemplate =
+      placeTemplates[size_t(std::max(WaveSourceStage->Chapter, 1) - 1) % placeTemplates.size()];
   for (Object* placePart : CreateObject("templates/stages/places/" + placeTemplate, Owner()).Children())
-    if (const auto& name = placePart->Name(); std::ranges::find(hiddenParts, name) != hiddenParts.end())
+    if (const auto& name = placePart->Name(); std::ranges::find(hiddenPlaceParts, name) != hiddenPlaceParts.end())
       placePart->SetActive(false);
 }
 
-std::map<int, MonsterType> InGameStage_Dungeon_Rift::GetMonsterTypes() const {
+std::map<int, MonsterType> InGameStage_Dungeon_Rift::ChooseMonsterTypes() const {
   const int highestLevel = GetHighestStageLevel();
   std::map<MonsterRole, std::vector<MonsterType>> unusedTypesByRole;  // refilled when all types have been used
-  std::map<int, MonsterType> monsterTypes = InGameStage::GetMonsterTypes();
+  std::map<int, MonsterType> monsterTypes = InGameStage::ChooseMonsterTypes();
   for (auto& [monsterNo, type] : monsterTypes) {
     if (GetMonsterRole(monsterNo) == MonsterRole::Goblin) continue;
     const MonsterRole role =
@@ -114,13 +115,13 @@ void InGameStage_Dungeon_Rift::OnLevelCleared() {
   const BigInteger uncollectedPoints =
       Table_Dungeon::Instance()->GetDungeonRiftPoint(Setup.stageNo) - GetRewardSoFar().second;
   if (uncollectedPoints > 0) Drops->AddCurrency(CurrencyType::RiftPoint, uncollectedPoints);
-  if (veil) veil->Play();
+  if (victoryTransition) victoryTransition->Play();
 }
 
 void InGameStage_Dungeon_Rift::UpdateRiftPoint(bool isClear) {
-  const auto showResult = [this, isClear] { NotifyResult(isClear, isClear ? closingTime : 0); };
+  const auto showResult = [this, isClear] { NotifyResult(isClear, isClear ? resultDelay : 0); };
   if (!RankDataManager::IsInstance() || UserDataManager::UserRiftData.UnsentPoint <= 0) return showResult();
-  Start(SendScore(
+  Start(SendScoreWithRetries(
       [](std::function<void(RankScore)> onResponse) {
         const std::string sentPoints = BigInteger(UserDataManager::UserRiftData.UnsentPoint).ToString();
         RankDataManager::Instance()->SendRiftPoints(
@@ -131,10 +132,10 @@ void InGameStage_Dungeon_Rift::UpdateRiftPoint(bool isClear) {
             });
       },
       [=](ScoreResult result, const RankScore& rankScore) {
-        if (result == ScoreResult::GivenUp)
+        if (result == ScoreResult::RetryDeclined)
           RankDataManager::Instance()->DiscardRiftPoints(UserDataManager::UserRiftData.UnsentPoint);
         const bool isWeekOver = rankScore.code == -1;
-        if (result == ScoreResult::GivenUp || isWeekOver)
+        if (result == ScoreResult::RetryDeclined || isWeekOver)
           UserDataManager::UserResourceData.ResetInGameCurrency(CurrencyType::RiftPoint);
         showResult();
       }));

@@ -9,16 +9,16 @@ class ClipPlayer;
 
 class InGameStage_Dungeon_Rift : public InGameStage {
  public:
-  std::map<int, MonsterType> GetMonsterTypes() const override;
+  std::map<int, MonsterType> ChooseMonsterTypes() const override;
   void StrengthenMonster(MonsterData& row) const override;
-  int GetIngredientCount(CurrencyType) const override { return 0; }
+  int GetIngredientDropCount(CurrencyType) const override { return 0; }
   std::pair<CurrencyType, BigInteger> GetRewardSoFar() const override;
 
-  std::vector<std::string> placeTemplates;  // the template in templates/stages/places for each chapter
-  std::vector<std::string> hiddenParts;     // the names of objects in these templates that the rift doesn't show
-  Ref<ClipPlayer> veil;                     // closes the veil after a victory
-  float closingTime = 1.2f;                 // seconds from a victory until the result page opens
-  FIELDS(placeTemplates, hiddenParts, veil, closingTime)
+  std::vector<std::string> placeTemplates;    // the template in templates/stages/places for each chapter
+  std::vector<std::string> hiddenPlaceParts;  // the names of objects in these templates that the rift doesn't show
+  Ref<ClipPlayer> victoryTransition;          // closes the veil after a victory
+  float resultDelay = 1.2f;                   // seconds from a victory until the result page opens
+  FIELDS(placeTemplates, hiddenPlaceParts, victoryTransition, resultDelay)
 
  protected:
   void PrepareStage() override;

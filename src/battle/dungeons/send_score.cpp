@@ -6,8 +6,8 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/language.h"
 
-Routine SendScore(std::function<void(std::function<void(RankScore)>)> sendRequest,
-                  std::function<void(ScoreResult, RankScore)> onDone) {
+Routine SendScoreWithRetries(std::function<void(std::function<void(RankScore)>)> sendRequest,
+                             std::function<void(ScoreResult, RankScore)> onDone) {
   for (;;) {
     const Future<RankScore> response;
     sendRequest(response);
@@ -27,7 +27,7 @@ Routine SendScore(std::function<void(std::function<void(RankScore)>)> sendReques
     while (!isRetryWanted.HasValue() && IsPopupOpen("UIPopup_GeneralConfirm")) co_await NextFrame();
     const bool hasDecided = isRetryWanted.HasValue();
     if (hasDecided && isRetryWanted.Get()) continue;
-    onDone(hasDecided ? ScoreResult::GivenUp : ScoreResult::Dismissed, score);
+    onDone(hasDecided ? ScoreResult::RetryDeclined : ScoreResult::Dismissed, score);
     co_return;
   }
 }

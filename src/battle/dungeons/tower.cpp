@@ -52,7 +52,7 @@ void InGameStage_Dungeon_InfinityTower::ShowResistanceNotes() {
 
 // ---- monsters ----
 
-std::map<int, MonsterType> InGameStage_Dungeon_InfinityTower::GetMonsterTypes() const {
+std::map<int, MonsterType> InGameStage_Dungeon_InfinityTower::ChooseMonsterTypes() const {
   const int highestStage =
       Function::GetStageLevel(UserDataManager::HighestChapter(), UserDataManager::HighestStageNo());
   const auto rollStage = [&] { return highestStage < 2 ? 1 : GetRandom().Int(2, highestStage + 1); };
@@ -64,7 +64,7 @@ std::map<int, MonsterType> InGameStage_Dungeon_InfinityTower::GetMonsterTypes() 
         Table_Monster::Instance()->GetMonsterData(Function::GetChapterNo(level), Function::GetStageNo(level), no);
     return row ? row->MonsterType : MonsterType::None;
   };
-  std::map<int, MonsterType> types = InGameStage::GetMonsterTypes();
+  std::map<int, MonsterType> types = InGameStage::ChooseMonsterTypes();
   for (auto& [no, type] : types) {
     using namespace MonsterNumber;
     if (GetMonsterRole(no) == MonsterRole::Goblin) continue;
@@ -89,7 +89,7 @@ void InGameStage_Dungeon_InfinityTower::StrengthenMonster(MonsterData& monster) 
   }
 }
 
-int InGameStage_Dungeon_InfinityTower::GetIngredientCount(CurrencyType ingredient) const {
+int InGameStage_Dungeon_InfinityTower::GetIngredientDropCount(CurrencyType ingredient) const {
   const TableDungeonData_TowerIngredient* floorDrops = Table_Dungeon::Instance()->GetTowerIngredient(Setup.stageNo);
   int count = 0;
   for (int no = MonsterNumber::First; floorDrops && no <= MonsterNumber::Last; ++no)
@@ -133,7 +133,7 @@ void InGameStage_Dungeon_InfinityTower::UpdateInfinityTower() {
     for (const BigInteger& amount : amounts) UserDataManager::UserResourceData.AddInGameRewardCurrency(type, amount);
   if (!RankDataManager::IsInstance() || UserDataManager::IsCheater() == 1) return NotifyResult(isClear, cheerTime);
   Hooks::Get().RequestUpdateUserInfo();
-  Start(SendScore(
+  Start(SendScoreWithRetries(
       [](std::function<void(RankScore)> onResponse) {
         RankDataManager::Instance()->SendTowerFloors([onResponse = std::move(onResponse)](const RankScore& rankScore) {
           NorvaneBigQ::SendEventLog("InfinityTowerGameEnd", std::to_string(rankScore.code),

@@ -8,9 +8,9 @@ class TextVisual;
 
 class InGameStage_Dungeon_InfinityTower : public InGameStage {
  public:
-  std::map<int, MonsterType> GetMonsterTypes() const override;
+  std::map<int, MonsterType> ChooseMonsterTypes() const override;
   void StrengthenMonster(MonsterData& row) const override;
-  int GetIngredientCount(CurrencyType ingredient) const override;
+  int GetIngredientDropCount(CurrencyType ingredient) const override;
 
   Ref<TextVisual> floorNumber;  // shows the floor's number
   Ref<Object> resistanceNotes;  // the parent of the notes on the ground, with one note for each resistance

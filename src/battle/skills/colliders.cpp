@@ -13,7 +13,7 @@ void SkillFunction_Collision::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
   collider_ = GetOrAdd<Collider>(Owner());
   Collider& collider = *collider_;
-  if (ellipse > 0) CreateEllipseCollider(collider);
+  if (ellipseRadius > 0) CreateEllipseCollider(collider);
   Listen(collider.entered, [this](Collider& other) {
     if (!IsPlaying()) return;
     if (other.layer == "OutOfCamera") return ReportEvent(SkillEvent::OutOfCamera);
@@ -23,7 +23,7 @@ void SkillFunction_Collision::Initialize(SkillController& skillController) {
       if (wasReported) return;
       reportedColliders_.push_back(other);
     }
-    ReportEvent(SkillEvent::Enemy, &other);
+    ReportEvent(SkillEvent::EnemyEnters, &other);
   });
   Listen(collider.exited, [this](Collider& other) {
     if (IsPlaying() && !hitOnce && other.layer == "Enemy") ReportEvent(SkillEvent::EnemyLeaves, &other);
@@ -36,7 +36,7 @@ void SkillFunction_Collision::CreateEllipseCollider(Collider& collider) const {
   shape.kind = ShapeKind::Polygon;
   for (int i = 0; i < segments; ++i) {
     const Vec2 pointOnCircle = DirectionOf(360.f * float(i) / segments);
-    shape.points.push_back(pointOnCircle.Times(Skill->Matrix) * ellipse);
+    shape.points.push_back(pointOnCircle.Times(Skill->Matrix) * ellipseRadius);
   }
   collider.SetShape(shape);
 }
@@ -51,7 +51,7 @@ Routine SkillFunction_CastCollider::ReportMonstersAfterDelay() {
   co_await NextFrame();
   FindMonsterColliders();
   for (size_t i = 0; i < monsterColliders_.size() && IsPlaying(); ++i)
-    if (monsterColliders_[i]) ReportEvent(SkillEvent::Enemy, monsterColliders_[i].Get());
+    if (monsterColliders_[i]) ReportEvent(SkillEvent::EnemyEnters, monsterColliders_[i].Get());
 }
 
 void SkillFunction_CastCollider::FindMonsterColliders() {

@@ -10,9 +10,9 @@
 // Reports OutOfCamera when the collider touches the edge of the screen.
 class SkillFunction_Collision : public SkillFunction {
  public:
-  bool hitOnce = false;  // reports each monster only once in a cast, and doesn't report EnemyLeaves
-  float ellipse = 0;     // if not 0, the collider becomes an ellipse with this radius (see SkillController::Matrix)
-  FIELDS(hitOnce, ellipse)
+  bool hitOnce = false;     // reports each monster only once in a cast, and doesn't report EnemyLeaves
+  float ellipseRadius = 0;  // if not 0, the collider becomes an ellipse with this radius (see SkillController::Matrix)
+  FIELDS(hitOnce, ellipseRadius)
   void Initialize(SkillController& skillController) override;
   void Execute() override { collider_->SetEnabled(true); }
   void OnEnded() override { collider_->SetEnabled(false); }

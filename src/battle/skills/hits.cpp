@@ -16,8 +16,8 @@ namespace {
 // The upgrades that make a debuff longer and stronger.
 struct DebuffUpgrade {
   DebuffType debuff;
-  UpgradeAbilityType durationUpgrade;  // adds periods to a debuff that does damage, and seconds to all others
-  bool doesDamage = false;             // whether the debuff does damage at the end of each period
+  UpgradeAbilityType durationUpgrade;  // adds ticks to a debuff that does damage, and seconds to all others
+  bool doesDamage = false;             // whether the debuff does damage at the end of each tick
   UpgradeAbilityType strengthUpgrade = UpgradeAbilityType::None;
 };
 using enum UpgradeAbilityType;
@@ -47,22 +47,22 @@ bool Contains(const List& list, const MonsterController& monster) {
 
 void SkillFunction_OnHit::Execute() {
   PenerateReduceRatio = 0;
-  debuffPeriodSeconds_ = Skill->GetValue(debuffTimeIndex);
-  debuffPeriodCount_ = Skill->GetCount(debuffCountIndex);
+  debuffTickSeconds_ = Skill->GetValue(debuffTickTimeColumn);
+  debuffTickCount_ = Skill->GetCount(debuffTickCountColumn);
   const DebuffUpgrade* upgrade = FindDebuffUpgrade(hitDebuffType);
   if (!upgrade) return;
   if (upgrade->doesDamage)
-    debuffPeriodCount_ += Skill->GetBonusCount(upgrade->durationUpgrade);
+    debuffTickCount_ += Skill->GetRoundedUpgradeValue(upgrade->durationUpgrade);
   else
-    debuffPeriodSeconds_ += Skill->GetUpgradeValue(upgrade->durationUpgrade);
+    debuffTickSeconds_ += Skill->GetUpgradeValue(upgrade->durationUpgrade);
 }
 
-// Debuffs without a strength, such as Stun, don't read the column of `debuffValueIndex`.
-TableColumnUse SkillFunction_OnHit::GetTableColumnUse(std::string_view indexFieldName) const {
+// Debuffs without a strength, such as Stun, don't read the column `debuffStrengthColumn`.
+TableColumnUse SkillFunction_OnHit::GetTableColumnUse(std::string_view columnFieldName) const {
   const DebuffUpgrade* upgrade = FindDebuffUpgrade(hitDebuffType);
   const bool hasStrengthUpgrade = upgrade && upgrade->strengthUpgrade != None;
-  const bool isDebuffField = indexFieldName.starts_with("debuff"),
-             isStrengthField = indexFieldName == "debuffValueIndex";
+  const bool isDebuffField = columnFieldName.starts_with("debuff"),
+             isStrengthField = columnFieldName == "debuffStrengthColumn";
   const bool hasDebuff = hitDebuffType != DebuffType::None;
   const bool isColumnUnread = (isStrengthField && !hasStrengthUpgrade) || (isDebuffField && !hasDebuff);
   return isColumnUnread ? TableColumnUse::Unread : TableColumnUse::Needed;
@@ -78,12 +78,12 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
   const bool isCritical = skills.GetCriticalChance(Skill->GetUpgradeValue(Skill_CriticalRatio));
   if (!monster || !monster->IsAlive()) {
     constexpr float shownDamage = 10, shownMaxHP = 100;  // an effect as for a weak hit
-    if (!instantDeathHPRatioIndex)
+    if (!instantDeathHPRatioColumn)
       OnHitEffect(shownDamage, shownMaxHP, 1, monster ? monster->GetFeetPosition() : Owner().WorldPosition());
     return false;
   }
   const float heroDamage = Skill->SkillDataInfo.Damage + (monster->IsBoss ? Skill->SkillDataInfo.BossAddDamage : 0);
-  float damage = heroDamage * Skill->GetValue(damageIndex) / 100 * std::max(0.f, 100 - PenerateReduceRatio) / 100;
+  float damage = heroDamage * Skill->GetValue(damageColumn) / 100 * std::max(0.f, 100 - PenerateReduceRatio) / 100;
   if (isCritical && damage > 0)
     damage *= skills.GetCriticalDamage(Skill->GetUpgradeValue(Skill_CriticalDamage)) * 0.01f;
   const Vec2 position = monster->GetClosetPosition(Owner().WorldPosition());
@@ -91,12 +91,12 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
   const bool isGoldenGoblin = monster->MonsterType == MonsterType::Event_GoldenGoblin;
   OnHitEffect(isGoldenGoblin ? 1 : damage, monster->HP->MaxHP, monster->EffectScale() * (monster->IsBoss ? 2 : 1),
               position);
-  if (hitDebuffType != DebuffType::None) OnHitDebuff(*monster, debuffPeriodCount_, GetDebuffValue(heroDamage));
+  if (hitDebuffType != DebuffType::None) OnHitDebuff(*monster, debuffTickCount_, GetDebuffStrength(heroDamage));
   SoundManager::ActiveSound(hitSoundType);
 
-  const float instantDeathPercent = instantDeathHPRatioIndex ? Skill->GetValue(instantDeathHPRatioIndex) +
-                                                                   Skill->GetUpgradeValue(Skill_Upgrade_InstantDeath)
-                                                             : 0;
+  const float instantDeathPercent = instantDeathHPRatioColumn ? Skill->GetValue(instantDeathHPRatioColumn) +
+                                                                    Skill->GetUpgradeValue(Skill_Upgrade_InstantDeath)
+                                                              : 0;
   constexpr bool showsCritical = false, isInstantDeath = true;
   const bool canDieAtOnce = monster->HP->CurHP > 0 && !monster->IsBoss && !isGoldenGoblin;
   if (canDieAtOnce && instantDeathPercent > 0 && monster->HP->HPRatio() <= instantDeathPercent * 0.01f)
@@ -104,27 +104,27 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
   return true;
 }
 
-// Returns the debuff's damage per period. For a debuff without damage, returns by how many percent the monster is
+// Returns the debuff's damage per tick. For a debuff without damage, returns by how many percent the monster is
 // weakened.
-float SkillFunction_OnHit::GetDebuffValue(float heroDamage) const {
+float SkillFunction_OnHit::GetDebuffStrength(float heroDamage) const {
   const DebuffUpgrade* upgrade = FindDebuffUpgrade(hitDebuffType);
-  if (debuffValueIndex < 1 || !upgrade) return 0;
-  const float percent = Skill->GetValue(debuffValueIndex),
+  if (debuffStrengthColumn < 1 || !upgrade) return 0;
+  const float percent = Skill->GetValue(debuffStrengthColumn),
               bonusPercent = Skill->GetUpgradeValue(upgrade->strengthUpgrade);
   return upgrade->doesDamage ? heroDamage * percent / 100 * (1 + bonusPercent / 100) : percent + bonusPercent;
 }
 
-void SkillFunction_OnHit::OnHitDebuff(MonsterController& monster, int periodCount, float value) {
-  if (onceDebuff) {
+void SkillFunction_OnHit::OnHitDebuff(MonsterController& monster, int tickCount, float debuffStrength) {
+  if (debuffsMonsterOnce) {
     if (Contains(debuffedMonsters_, monster)) return;
     debuffedMonsters_.push_back(monster);
   }
-  monster.Buff->RegistDebuff(hitDebuffType, Skill->Caster, periodCount, value, debuffPeriodSeconds_);
+  monster.Buff->RegistDebuff(hitDebuffType, Skill->Caster, tickCount, debuffStrength, debuffTickSeconds_);
 }
 
 // Shows the visual effect of a hit. This effect is larger if the hit does more damage.
 void SkillFunction_OnHit::OnHitEffect(float damage, float maxHP, float scale, Vec2 position) {
-  const bool areTooManyEffects = !InGameSkillManager::Instance()->TryCountHitEffect();
+  const bool areTooManyEffects = !InGameSkillManager::Instance()->TryReserveHitEffect();
   if (areTooManyEffects) return;
   Effect* effect = EffectManager::Generate(hitEffectType, position);
   if (!effect) return;
@@ -133,8 +133,8 @@ void SkillFunction_OnHit::OnHitEffect(float damage, float maxHP, float scale, Ve
   effect->Owner().SetScale(minScale + std::max(0.f, std::min(scale, 1.f) - minScale) * damageRatio);
   // HitEffect_NormalHit has a child object for each element. Only the child for the hero's element is visible.
   if (hitEffectType == EffectType::HitEffect_NormalHit)
-    for (Object* elementEffect : effect->Owner().Children())
-      elementEffect->SetActive(elementEffect->Name() == Name(Skill->Caster.type));
+    for (Object* damageTypeEffect : effect->Owner().Children())
+      damageTypeEffect->SetActive(damageTypeEffect->Name() == Name(Skill->Caster.type));
 }
 
 void SkillFunction_OnHit::AddHitList(MonsterController& monster) {
@@ -152,14 +152,14 @@ void SkillFunction_OnHit::RemoveHitList(MonsterController& monster) {
 void SkillFunction_OnHit_Repeat::Execute() {
   SkillFunction_OnHit::Execute();
   isActive_ = true;
-  hasPhysicsRun_ = false;
-  isEndless_ = !countIndex && !durationIndex;
-  timeToNextHit_ = Skill->GetValue(startWaitIndex);
-  interval_ = Skill->GetValue(intervalIndex);
+  areCollisionsKnown_ = false;
+  isEndless_ = !hitCountColumn && !durationColumn;
+  secondsToNextHit_ = Skill->GetValue(startWaitColumn);
+  interval_ = Skill->GetValue(intervalColumn);
   if (interval_ <= 0) return Skill->Fail("has no time between two hits");
   constexpr float roundingError = 1e-4f;
-  remainingHits_ =
-      durationIndex ? int(Skill->GetValue(durationIndex) / interval_ + roundingError) : Skill->GetCount(countIndex);
+  remainingHits_ = durationColumn ? int(Skill->GetValue(durationColumn) / interval_ + roundingError)
+                                  : Skill->GetCount(hitCountColumn);
 }
 
 void SkillFunction_OnHit_Repeat::Clear() {
@@ -171,17 +171,17 @@ void SkillFunction_OnHit_Repeat::Clear() {
 }
 
 void SkillFunction_OnHit_Repeat::OnUpdate(float seconds) {
-  if (!isActive_ || !hasPhysicsRun_ || !IsPlaying() || interval_ <= 0) return;
-  timeToNextHit_ -= seconds;
-  while (timeToNextHit_ <= 0 && isActive_ && IsPlaying()) {
+  if (!isActive_ || !areCollisionsKnown_ || !IsPlaying() || interval_ <= 0) return;
+  secondsToNextHit_ -= seconds;
+  while (secondsToNextHit_ <= 0 && isActive_ && IsPlaying()) {
     if (!isEndless_ && remainingHits_-- < 1) {
       isActive_ = false;
       return ReportEvent(SkillEvent::End);
     }
-    timeToNextHit_ += interval_;
+    secondsToNextHit_ += interval_;
     const bool isLastHit = remainingHits_ == 0;
     constexpr float extraSecondsAfterLastHit = 0.25f;
-    if (durationIndex && isLastHit) timeToNextHit_ += extraSecondsAfterLastHit;
+    if (durationColumn && isLastHit) secondsToNextHit_ += extraSecondsAfterLastHit;
     monstersToHit_ = monstersInside_;  // a copy, because the death of a monster changes the list
     for (size_t i = 0; i < monstersToHit_.size() && IsPlaying(); ++i)
       if (monstersToHit_[i]) OnHit(monstersToHit_[i].Get());
@@ -208,10 +208,11 @@ void SkillFunction_OnHit_Repeat::RemoveAppliedDebuff(const MonsterController& mo
 
 // Replaces the debuff of the previous hit. The new debuff must end before the next hit replaces it, because poison does
 // its damage only at the end.
-void SkillFunction_OnHit_Repeat::OnHitDebuff(MonsterController& monster, int periodCount, float value) {
-  const float periodSeconds =
-      debuffPeriodSeconds_ > timeToNextHit_ ? debuffPeriodSeconds_ - timeToNextHit_ : debuffPeriodSeconds_;
-  const uint32_t debuffNo = monster.Buff->RegistDebuff(hitDebuffType, Skill->Caster, periodCount, value, periodSeconds);
+void SkillFunction_OnHit_Repeat::OnHitDebuff(MonsterController& monster, int tickCount, float debuffStrength) {
+  const float adjustedTickSeconds =
+      debuffTickSeconds_ > secondsToNextHit_ ? debuffTickSeconds_ - secondsToNextHit_ : debuffTickSeconds_;
+  const uint32_t debuffNo =
+      monster.Buff->RegistDebuff(hitDebuffType, Skill->Caster, tickCount, debuffStrength, adjustedTickSeconds);
   if (!debuffNo) return;
   RemoveAppliedDebuff(monster);
   appliedDebuffs_.push_back({monster, debuffNo});

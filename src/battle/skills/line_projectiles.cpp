@@ -19,11 +19,11 @@ void SkillFunction_Line::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
   collider_ = GetOrAdd<Collider>(Owner());
   collider_->EditShape().kind = ShapeKind::Line;
-  if (piece) pieces_.push_back(piece.Get()), piece->SetActive(false);
+  if (firstSegment) segments_.push_back(firstSegment.Get()), firstSegment->SetActive(false);
 }
 
 void SkillFunction_Line::Clear() {
-  if (IsFadingOut()) return;
+  if (IsDisappearing()) return;
   path_.clear();
   SetLength(0, 0);
 }
@@ -47,48 +47,48 @@ Vec2 SkillFunction_Line::GetPointAtDistance(float distance) const {
   return path_.back().position;
 }
 
-void SkillFunction_Line::SetLength(float rootDistance, float tipDistance) {
-  const bool isVisible = tipDistance > rootDistance;
+void SkillFunction_Line::SetLength(float startDistance, float endDistance) {
+  const bool isVisible = endDistance > startDistance;
   const Matrix worldToLocal = Owner().WorldMatrix().Inverse();
   std::vector<Vec2>& points = collider_->EditShape().points;
   points.clear();
-  points.push_back(worldToLocal.TransformPoint(GetPointAtDistance(rootDistance)));
+  points.push_back(worldToLocal.TransformPoint(GetPointAtDistance(startDistance)));
   if (isVisible) {
     for (const Point& point : path_)
-      if (point.distance > rootDistance && point.distance < tipDistance)
+      if (point.distance > startDistance && point.distance < endDistance)
         points.push_back(worldToLocal.TransformPoint(point.position));
-    points.push_back(worldToLocal.TransformPoint(GetPointAtDistance(tipDistance)));
+    points.push_back(worldToLocal.TransformPoint(GetPointAtDistance(endDistance)));
   }
 
-  const float distancePerPiece = stretches ? PathLength() : pieceLength;
-  const size_t pieceCount =
-      !isVisible || distancePerPiece <= 0 || !piece ? 0 : size_t(std::ceil(tipDistance / distancePerPiece));
-  while (pieces_.size() < pieceCount) pieces_.push_back(&CopyObject(*piece, Owner()));
-  for (size_t i = 0; i < pieces_.size(); ++i) {
-    const float begin = std::max(rootDistance, distancePerPiece * float(i)),
-                end = std::min(tipDistance, distancePerPiece * float(i + 1));
-    const bool isPieceVisible = i < pieceCount && end > begin;
-    pieces_[i]->SetActive(isPieceVisible);
-    if (isPieceVisible) StretchPiece(*pieces_[i], begin, end);
+  const float distancePerSegment = hasSingleSegment ? PathLength() : segmentLength;
+  const size_t segmentCount =
+      !isVisible || distancePerSegment <= 0 || !firstSegment ? 0 : size_t(std::ceil(endDistance / distancePerSegment));
+  while (segments_.size() < segmentCount) segments_.push_back(&CopyObject(*firstSegment, Owner()));
+  for (size_t i = 0; i < segments_.size(); ++i) {
+    const float begin = std::max(startDistance, distancePerSegment * float(i)),
+                end = std::min(endDistance, distancePerSegment * float(i + 1));
+    const bool isSegmentVisible = i < segmentCount && end > begin;
+    segments_[i]->SetActive(isSegmentVisible);
+    if (isSegmentVisible) StretchSegment(*segments_[i], begin, end);
   }
-  if (root) root->SetWorldPosition(GetPointAtDistance(rootDistance));
-  if (tip) tip->SetWorldPosition(GetPointAtDistance(tipDistance));
+  if (root) root->SetWorldPosition(GetPointAtDistance(startDistance));
+  if (tip) tip->SetWorldPosition(GetPointAtDistance(endDistance));
 }
 
-// Stretches a piece of the line so that it reaches from `startDistance` to `endDistance` on the path.
-void SkillFunction_Line::StretchPiece(Object& pieceObject, float startDistance, float endDistance) const {
+// Stretches a segment of the line so that it reaches from `startDistance` to `endDistance` on the path.
+void SkillFunction_Line::StretchSegment(Object& segment, float startDistance, float endDistance) const {
   const Vec2 start = GetPointAtDistance(startDistance), offset = GetPointAtDistance(endDistance) - start;
   const float ownerScale = Owner().WorldMatrix().TransformVector({1, 0}).Length();
-  const float lengthScale = offset.Length() / pieceLength / ownerScale;
+  const float lengthScale = offset.Length() / segmentLength / ownerScale;
   const float thicknessScale = std::min(1.f, lengthScale * 1.5f);
-  pieceObject.SetWorldPosition(start);
-  pieceObject.SetRotation(AngleOf(offset));
-  pieceObject.SetScale({lengthScale, stretches ? piece->Scale().y : thicknessScale});
+  segment.SetWorldPosition(start);
+  segment.SetRotation(AngleOf(offset));
+  segment.SetScale({lengthScale, hasSingleSegment ? firstSegment->Scale().y : thicknessScale});
 }
 
 void SkillFunction_Line_Between::OnFixedUpdate(float seconds) {
-  if (!left || !right) return;
-  const Vec2 begin = left->WorldPosition(), end = right->WorldPosition();
+  if (!leftEnd || !rightEnd) return;
+  const Vec2 begin = leftEnd->WorldPosition(), end = rightEnd->WorldPosition();
   const Vec2 center = (begin + end) / 2,
              previousCenter = (GetPointAtDistance(0) + GetPointAtDistance(PathLength())) / 2;
   Appearance::GetOrAdd(Owner()).velocity = PathLength() > 0 ? (center - previousCenter) / seconds : Vec2();
@@ -100,11 +100,11 @@ void SkillFunction_Line_Between::OnFixedUpdate(float seconds) {
 // ---- growing ----
 
 void SkillFunction_Line_Grow::Execute() {
-  growSpeed_ = Skill->GetValue(speedIndex);
+  growSpeed_ = Skill->GetValue(speedColumn);
   if (growSpeed_ <= 0) return Skill->Fail("doesn't grow: its speed is 0");
   remainingPhaseSeconds_ =
-      Skill->GetValue(durationIndex) + float(Skill->GetBonusCount(UpgradeAbilityType::Skill_Duration));
-  rootDistance_ = tipDistance_ = 0;
+      Skill->GetValue(durationColumn) + float(Skill->GetRoundedUpgradeValue(UpgradeAbilityType::Skill_Duration));
+  lineStartDistance_ = lineEndDistance_ = 0;
   phase_ = Phase::Growing;
   collider_->SetEnabled(true);
   if (growth == LineGrowth::Beam) SetBeamPath(Skill->TargetPosition - Owner().WorldPosition());
@@ -125,11 +125,11 @@ void SkillFunction_Line_Grow::SetBeamPath(Vec2 direction) {
 
 void SkillFunction_Line_Grow::SetWhipPath() {
   constexpr float halfFieldWidth = 5;
-  constexpr float minArrivalRank = 0.2f, maxArrivalRank = 0.8f;
+  constexpr float minTargetOrderRatio = 0.2f, maxTargetOrderRatio = 0.8f;
   const MonsterController* monster =
-      InGameStage::Instance()->Detect->GetRandomTargetMonster(minArrivalRank, maxArrivalRank);
+      InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(minTargetOrderRatio, maxTargetOrderRatio);
   const Vec2 target = monster ? monster->GetCenter() : Skill->TargetPosition;
-  const float angle = ToRadians(GetRandom().Float(Skill->GetValue(angle01Index), Skill->GetValue(angle02Index)));
+  const float angle = ToRadians(GetRandom().Float(Skill->GetValue(minAngleColumn), Skill->GetValue(maxAngleColumn)));
   const float slope = std::abs(std::sin(angle)) > 1e-3f ? -std::cos(angle) / std::sin(angle) : 0;
   const float startX = GetRandom().Float() < 0.5f ? halfFieldWidth : -halfFieldWidth, endX = -startX;
   const auto getLineY = [&](float x) { return target.y + (x - target.x) * slope; };
@@ -138,9 +138,11 @@ void SkillFunction_Line_Grow::SetWhipPath() {
 }
 
 void SkillFunction_Line_Grow::GetLine() {
-  const MonsterController* monster = InGameStage::Instance()->Detect->GetRandomTargetMonster(0.5f, 0.8f);
+  constexpr float minTargetOrderRatio = 0.5f, maxTargetOrderRatio = 0.8f;
+  const MonsterController* monster =
+      InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(minTargetOrderRatio, maxTargetOrderRatio);
   const Vec2 start = Skill->CasterPosition, end = monster ? monster->GetCenter() : Skill->TargetPosition;
-  const float maxBend = Skill->GetValue(midPointIndex), ratioStep = std::max(0.02f, Skill->GetValue(bezierRatioIndex));
+  const float maxBend = Skill->GetValue(maxBendColumn), ratioStep = std::max(0.02f, Skill->GetValue(bezierRatioColumn));
   const Vec2 direction = (end - start).Normalized();
   const Vec2 controlPoint = (start + end) / 2 + Vec2{direction.y, -direction.x} * GetRandom().Float(-maxBend, maxBend);
   BeginPath(start);
@@ -165,20 +167,20 @@ void SkillFunction_Line_Grow::OnFixedUpdate(float seconds) {
   if (phase_ == Phase::None) return;
   remainingPhaseSeconds_ -= seconds;
   if (phase_ == Phase::Disappearing)
-    rootDistance_ = std::min(tipDistance_, rootDistance_ + growSpeed_ * withdrawSpeed * seconds);
+    lineStartDistance_ = std::min(lineEndDistance_, lineStartDistance_ + growSpeed_ * withdrawSpeedFactor * seconds);
   else
-    tipDistance_ = std::min(PathLength(), tipDistance_ + growSpeed_ * seconds);
-  SetLength(rootDistance_, tipDistance_);
-  const bool isFullyGrown = durationIndex ? remainingPhaseSeconds_ <= 0 : tipDistance_ >= PathLength();
+    lineEndDistance_ = std::min(PathLength(), lineEndDistance_ + growSpeed_ * seconds);
+  SetLength(lineStartDistance_, lineEndDistance_);
+  const bool isFullyGrown = durationColumn ? remainingPhaseSeconds_ <= 0 : lineEndDistance_ >= PathLength();
   if (phase_ == Phase::Growing && isFullyGrown) {
     phase_ = Phase::Staying;
-    remainingPhaseSeconds_ = Skill->GetValue(returnTimeIndex);
+    remainingPhaseSeconds_ = Skill->GetValue(stayTimeColumn);
     ReportEvent(SkillEvent::Arrived);
   }
   if (phase_ == Phase::Staying && remainingPhaseSeconds_ <= 0) {
     phase_ = Phase::Disappearing;
-    if (!hitsToTheEnd) collider_->SetEnabled(false);
-  } else if (phase_ == Phase::Disappearing && rootDistance_ >= tipDistance_) {
+    if (!hitsWhileDisappearing) collider_->SetEnabled(false);
+  } else if (phase_ == Phase::Disappearing && lineStartDistance_ >= lineEndDistance_) {
     phase_ = Phase::None;
     ReportEvent(SkillEvent::End);
   }

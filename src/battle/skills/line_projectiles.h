@@ -1,6 +1,7 @@
 // Long projectiles, such as beams, whips and vines. They hit all monsters that they touch.
 //
-// `piece` is the picture that is repeated along the line. `root` and `tip` are objects at the two ends of the line.
+// `firstSegment` is the picture that is repeated along the line. `root` and `tip` are objects at the two ends of the
+// line.
 #pragma once
 
 #include <vector>
@@ -12,10 +13,10 @@ class Collider;
 
 class SkillFunction_Line : public SkillFunction {
  public:
-  Ref<Object> piece, root, tip;
-  float pieceLength = 1;  // the length of the picture in units
-  bool stretches = true;  // true: one piece is stretched to the whole length; false: the line has several pieces
-  FIELDS(piece, root, tip, pieceLength, stretches)
+  Ref<Object> firstSegment, root, tip;
+  float segmentLength = 1;       // the length of the picture in units
+  bool hasSingleSegment = true;  // true: one segment is stretched to the whole length
+  FIELDS(firstSegment, root, tip, segmentLength, hasSingleSegment)
   void Initialize(SkillController& skillController) override;
   void Clear() override;
 
@@ -23,7 +24,7 @@ class SkillFunction_Line : public SkillFunction {
   void BeginPath(Vec2 start);  // replaces the path by a new one, which begins with this point
   void AddPathPoint(Vec2 point);
   // Sets the section of the path that the line covers. The parameters are distances from the path's start.
-  void SetLength(float rootDistance, float tipDistance);
+  void SetLength(float startDistance, float endDistance);
   float PathLength() const { return path_.empty() ? 0 : path_.back().distance; }
   Collider* collider_ = nullptr;
 
@@ -34,16 +35,16 @@ class SkillFunction_Line : public SkillFunction {
     Vec2 position;
     float distance;  // from the path's start
   };
-  void StretchPiece(Object& pieceObject, float startDistance, float endDistance) const;
+  void StretchSegment(Object& segment, float startDistance, float endDistance) const;
   std::vector<Point> path_;
-  std::vector<Object*> pieces_;
+  std::vector<Object*> segments_;
 };
 
-// A line between two moving objects, `left` and `right`.
+// A line between two moving objects, `leftEnd` and `rightEnd`.
 class SkillFunction_Line_Between : public SkillFunction_Line {
  public:
-  Ref<Object> left, right;
-  FIELDS_AFTER(SkillFunction_Line, left, right)
+  Ref<Object> leftEnd, rightEnd;
+  FIELDS_AFTER(SkillFunction_Line, leftEnd, rightEnd)
 
  protected:
   void OnFixedUpdate(float seconds) override;
@@ -61,16 +62,16 @@ ENUM(LineGrowth, int, LINE_GROWTHS)
 class SkillFunction_Line_Grow : public SkillFunction_Line {
  public:
   LineGrowth growth = LineGrowth::Beam;
-  int speedIndex = 3;
-  int durationIndex = 0;    // the column with the seconds in which the line grows; 0: it grows to the end of its path
-  int returnTimeIndex = 0;  // the column with the seconds for which the line keeps its full length
-  int angle01Index = 0, angle02Index = 0;  // for a Whip: the columns with the smallest and the largest angle
-  int bezierRatioIndex = 0;                // for a Vine: the column with the step from 0 to 1 between two of its points
-  int midPointIndex = 0;                   // for a Vine: the column with the largest bend of its curve, in units
-  float withdrawSpeed = 1;                 // how fast the line disappears; 1: as fast as it grows
-  bool hitsToTheEnd = true;                // whether the line hits monsters while it disappears
-  FIELDS_AFTER(SkillFunction_Line, growth, speedIndex, durationIndex, returnTimeIndex, angle01Index, angle02Index,
-               bezierRatioIndex, midPointIndex, withdrawSpeed, hitsToTheEnd)
+  int speedColumn = 3;
+  int durationColumn = 0;  // the column with the seconds in which the line grows; 0: it grows to the end of its path
+  int stayTimeColumn = 0;  // the column with the seconds for which the line keeps its full length
+  int minAngleColumn = 0, maxAngleColumn = 0;  // for a Whip: the columns with the smallest and the largest angle
+  int bezierRatioColumn = 0;          // for a Vine: the column with the step from 0 to 1 between two of its points
+  int maxBendColumn = 0;              // for a Vine: the column with the largest bend of its curve, in units
+  float withdrawSpeedFactor = 1;      // how fast the line disappears; 1: as fast as it grows
+  bool hitsWhileDisappearing = true;  // whether the line hits monsters while it disappears
+  FIELDS_AFTER(SkillFunction_Line, growth, speedColumn, durationColumn, stayTimeColumn, minAngleColumn, maxAngleColumn,
+               bezierRatioColumn, maxBendColumn, withdrawSpeedFactor, hitsWhileDisappearing)
   void Execute() override;
   void SetDirection(Vec2 direction) override;
 
@@ -83,6 +84,6 @@ class SkillFunction_Line_Grow : public SkillFunction_Line {
   void SetWhipPath();
   void GetLine();  // sets the path of a vine
   Phase phase_ = Phase::None;
-  float growSpeed_ = 0, remainingPhaseSeconds_ = 0;  // units per second, and seconds until the present phase ends
-  float rootDistance_ = 0, tipDistance_ = 0;         // the two ends of the line, as distances from the path's start
+  float growSpeed_ = 0, remainingPhaseSeconds_ = 0;    // units per second, and seconds until the present phase ends
+  float lineStartDistance_ = 0, lineEndDistance_ = 0;  // the two ends of the line, as distances from the path's start
 };

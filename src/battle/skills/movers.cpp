@@ -21,7 +21,7 @@ COMPONENT(SkillFunction_Move_Boomerang)
 COMPONENT(SkillFunction_Move_GoToTarget)
 COMPONENT(SkillFunction_Move_Parabola)
 COMPONENT(SkillFunction_Move_Trace)
-COMPONENT(SkillFunction_Pick)
+COMPONENT(SkillFunction_PlaceAtTarget)
 
 namespace {
 Vec2 GetCurvePoint(const std::array<Vec2, 3>& controlPoints, float ratio) {
@@ -40,7 +40,7 @@ float GetCurveLength(const std::array<Vec2, 3>& controlPoints) {
 }
 
 // Returns the velocity at the start of the curve, for an average speed of one unit per second.
-Vec2 GetStartVelocity(const std::array<Vec2, 3>& controlPoints, float length) {
+Vec2 GetStartVelocityAtUnitSpeed(const std::array<Vec2, 3>& controlPoints, float length) {
   return length > 0 ? (controlPoints[1] - controlPoints[0]) * (2 / length) : Vec2();
 }
 }  // namespace
@@ -54,25 +54,25 @@ void SkillFunction_Move::Initialize(SkillController& skillController) {
 }
 
 void SkillFunction_Move::Clear() {
-  if (IsFadingOut()) return;
-  isActive_ = false;
+  if (IsDisappearing()) return;
+  canMove_ = false;
   Owner().SetPosition(initialPosition_);
 }
 
 bool SkillFunction_Move::ReadSpeedOrFail() {
-  speed_ = Skill->GetValue(speedIndex);
-  if (speed_ <= 0) speed_ = speed;
-  isActive_ = speed_ > 0;
+  speed_ = Skill->GetValue(speedColumn);
+  if (speed_ <= 0) speed_ = defaultSpeed;
+  canMove_ = speed_ > 0;
   appearance_->velocity = {};
-  if (!isActive_) Skill->Fail("has nothing to move by: its speed is 0");
-  return isActive_;
+  if (!canMove_) Skill->Fail("has nothing to move by: its speed is 0");
+  return canMove_;
 }
 
 void SkillFunction_Move::Execute() {
   if (!ReadSpeedOrFail()) return;
-  if (targetRange != Vec2()) Skill->AimAtRandomMonster(targetRange);
-  if (mode == MoveMode::Below) Owner().SetWorldPosition({Skill->TargetPosition.x, Skill->CasterPosition.y});
-  if (mode == MoveMode::Edge) {
+  if (targetOrderRange != Vec2()) Skill->AimAtRandomMonster(targetOrderRange);
+  if (mode == MoveMode::FromBelowTarget) Owner().SetWorldPosition({Skill->TargetPosition.x, Skill->CasterPosition.y});
+  if (mode == MoveMode::FromScreenBottom) {
     const float bottom = InGameStage::Instance()->Camera->stageCamera->VisibleArea().min.y;
     Owner().SetWorldPosition(
         {Owner().WorldPosition().x + GetRandom().Float(-0.5f, 0.5f), bottom - GetRandom().Float(0, 2)});
@@ -83,16 +83,16 @@ void SkillFunction_Move::Execute() {
 }
 
 void SkillFunction_Move::SetDirection(Vec2 direction) {
-  if (targetRange == Vec2()) SetVelocity(direction);
+  if (targetOrderRange == Vec2()) SetVelocity(direction);
 }
 
 void SkillFunction_Move::SetVelocity(Vec2 direction) {
   if (angleOffset != 0) direction = Matrix::Compose({}, angleOffset, {1, 1}).TransformVector(direction);
   velocity_ = direction.Normalized() * speed_;
-  AlignToVelocity(velocity_);
+  SetDrawingVelocityAndRotation(velocity_);
 }
 
-void SkillFunction_Move::AlignToVelocity(Vec2 velocity) {
+void SkillFunction_Move::SetDrawingVelocityAndRotation(Vec2 velocity) {
   appearance_->velocity = velocity;
   if (velocity != Vec2()) RotateTowards(velocity);
 }
@@ -103,7 +103,7 @@ void SkillFunction_Move::SetTarget(MonsterController& monster) {
 
 // Also moves projectiles that have ended, because they may still be fading out.
 void SkillFunction_Move::OnFixedUpdate(float seconds) {
-  if (isActive_) Advance(seconds);
+  if (canMove_) Advance(seconds);
 }
 
 void SkillFunction_Move::Advance(float seconds) {
@@ -123,7 +123,7 @@ void SkillFunction_Move::MoveTo(Vec2 position, float stepSeconds) {
 }
 
 void SkillFunction_Move::StopAndReportArrived() {
-  isActive_ = false;
+  canMove_ = false;
   appearance_->velocity = {};
   ReportEvent(SkillEvent::Arrived);
 }
@@ -131,7 +131,7 @@ void SkillFunction_Move::StopAndReportArrived() {
 // Rotates the object so that it points in this direction. An object that flies to the left is also mirrored, so that
 // its picture isn't upside down.
 void SkillFunction_Move::RotateTowards(Vec2 direction) {
-  if (!lookRotate) return;
+  if (!facesMoveDirection) return;
   constexpr float maxUnmirroredAngle = 90.5f;  // a bit more than 90 degrees (straight up), because of rounding errors
   const float angle = AngleOf(direction), scaleY = std::abs(Owner().Scale().y);
   Owner().SetRotation(angle);
@@ -162,21 +162,21 @@ void SkillFunction_Move_Between::Advance(float seconds) {
 
 void SkillFunction_Move_Bounce::Execute() {
   SkillFunction_Move::Execute();
-  if (bounceTime <= 0) return Skill->Fail("has no time to bounce");
-  if (!isActive_) return;
+  if (secondsPerBounce <= 0) return Skill->Fail("has no time to bounce");
+  if (!canMove_) return;
   const float flightTime = (Skill->TargetPosition - Owner().WorldPosition()).Length() / speed_;
   // The first bounce is shorter than the others, so that the projectile touches the ground exactly at the target
   // position.
-  const float timeSinceLastBounce = std::fmod(flightTime, bounceTime);
-  secondsSinceBounce_ = timeSinceLastBounce > 1e-4f ? bounceTime - timeSinceLastBounce : 0;
+  const float incompleteBounceSeconds = std::fmod(flightTime, secondsPerBounce);
+  secondsInCurrentBounce_ = incompleteBounceSeconds > 1e-4f ? secondsPerBounce - incompleteBounceSeconds : 0;
 }
 
 void SkillFunction_Move_Bounce::Advance(float seconds) {
   Owner().SetWorldPosition(Owner().WorldPosition() + velocity_ * seconds);
-  secondsSinceBounce_ += seconds;
-  const bool hasLanded = secondsSinceBounce_ >= bounceTime;
-  if (hasLanded) secondsSinceBounce_ -= bounceTime;
-  const float progress = secondsSinceBounce_ / bounceTime;
+  secondsInCurrentBounce_ += seconds;
+  const bool hasLanded = secondsInCurrentBounce_ >= secondsPerBounce;
+  if (hasLanded) secondsInCurrentBounce_ -= secondsPerBounce;
+  const float progress = secondsInCurrentBounce_ / secondsPerBounce;
   if (ball) ball->SetPosition({0, height * 4 * progress * (1 - progress)});
   if (hasLanded) ReportEvent(SkillEvent::Arrived);
 }
@@ -190,15 +190,16 @@ void SkillFunction_Move_Curve::Execute() {
   const Vec2 direction = casterToTarget.Normalized();
   const Vec2 bendDirection =
       casterToTarget.Cross(start) > 0 ? Vec2{-direction.y, direction.x} : Vec2{direction.y, -direction.x};
-  const float bendDistance = GetRandom().Float(middleRangeX.x, middleRangeX.y);
+  const float bendDistance = GetRandom().Float(bendDistanceRange.x, bendDistanceRange.y);
   const Vec2 controlPoint = start + casterToTarget * 0.5f + bendDirection * bendDistance;
   controlPoints_ = {start, controlPoint, target};
   curveLength_ = GetCurveLength(controlPoints_);
   flownDistance_ = 0;
   endDirection_ = (target - controlPoint).Normalized();
   if (endDirection_ == Vec2()) endDirection_ = {0, 1};
-  AlignToVelocity(GetStartVelocity(controlPoints_, curveLength_) * (speedCurve.GetValue(0) * speed_));
-  if (targetRange != Vec2()) Skill->AimAtRandomMonster(targetRange);  // the target of the next projectile
+  SetDrawingVelocityAndRotation(GetStartVelocityAtUnitSpeed(controlPoints_, curveLength_) *
+                                (speedCurve.GetValue(0) * speed_));
+  if (targetOrderRange != Vec2()) Skill->AimAtRandomMonster(targetOrderRange);  // the target of the next projectile
 }
 
 void SkillFunction_Move_Curve::Advance(float seconds) {
@@ -213,8 +214,9 @@ void SkillFunction_Move_Curve::Advance(float seconds) {
 void SkillFunction_Move_Boomerang::Execute() {
   if (!ReadSpeedOrFail()) return;
   isReturning_ = false;
-  SetBezier(Skill->CasterPosition, Skill->TargetPosition + Vec2{width, 0}, Skill->TargetPosition);
-  AlignToVelocity(GetStartVelocity(controlPoints_, curveLength_) * (speedCurve.GetValue(0) * speed_));
+  SetBezier(Skill->CasterPosition, Skill->TargetPosition + Vec2{loopWidth, 0}, Skill->TargetPosition);
+  SetDrawingVelocityAndRotation(GetStartVelocityAtUnitSpeed(controlPoints_, curveLength_) *
+                                (speedCurve.GetValue(0) * speed_));
 }
 
 void SkillFunction_Move_Boomerang::SetBezier(Vec2 start, Vec2 controlPoint, Vec2 end) {
@@ -233,7 +235,7 @@ void SkillFunction_Move_Boomerang::Advance(float seconds) {
   isReturning_ = true;
   const float distancePastTarget = flownDistance_ - curveLength_;
   const Vec2 target = controlPoints_[2], heroPosition = controlPoints_[0];
-  SetBezier(target, target - Vec2{width, 0}, heroPosition);
+  SetBezier(target, target - Vec2{loopWidth, 0}, heroPosition);
   flownDistance_ = distancePastTarget;
   ReportEvent(SkillEvent::Arrived);
 }
@@ -244,9 +246,9 @@ void SkillFunction_Move_GoToTarget::Execute() {
   if (!ReadSpeedOrFail()) return;
   Owner().SetPosition(initialPosition_);
   targetPosition_ = Owner().WorldPosition();
-  Owner().SetWorldPosition(targetPosition_ + Vec2{GetRandom().Float(randomPos.min.x, randomPos.max.x),
-                                                  GetRandom().Float(randomPos.min.y, randomPos.max.y)});
-  AlignToVelocity((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
+  Owner().SetWorldPosition(targetPosition_ + Vec2{GetRandom().Float(startOffsetRange.min.x, startOffsetRange.max.x),
+                                                  GetRandom().Float(startOffsetRange.min.y, startOffsetRange.max.y)});
+  SetDrawingVelocityAndRotation((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_GoToTarget::Advance(float seconds) {
@@ -260,29 +262,29 @@ void SkillFunction_Move_GoToTarget::Advance(float seconds) {
 void SkillFunction_Move_Parabola::Execute() {
   if (!ReadSpeedOrFail()) return;
   start_ = Owner().WorldPosition();
-  end_ = landsAheadOfMonster ? GetPointAheadOfMonster() : Skill->TargetPosition;
+  end_ = landsAheadOfMonster ? ChooseLandingPoint() : Skill->TargetPosition;
   flightSeconds_ = (end_ - start_).Length() / speed_;
   elapsedSeconds_ = 0;
-  if (flightSeconds_ > 0) AlignToVelocity((end_ - start_ + Vec2{0, 4 * height}) / flightSeconds_);
+  if (flightSeconds_ > 0) SetDrawingVelocityAndRotation((end_ - start_ + Vec2{0, 4 * height}) / flightSeconds_);
 }
 
 // Returns the point where this projectile lands. The projectiles of a cast are spread over all monsters.
-Vec2 SkillFunction_Move_Parabola::GetPointAheadOfMonster() const {
-  constexpr float goldenRatio = 0.618034f;  // spreads the projectiles evenly between monster and wall
-  constexpr size_t monsterStride = 7919;    // a large prime, so that each monster is chosen equally often
+Vec2 SkillFunction_Move_Parabola::ChooseLandingPoint() const {
+  constexpr float goldenRatio = 0.618034f;   // spreads the projectiles evenly between monster and wall
+  constexpr size_t monsterIndexStep = 7919;  // a large prime, so that each monster is chosen equally often
   const InGameStage& stage = *InGameStage::Instance();
-  const std::vector<MonsterController*>& monsters = stage.Detect->GetAllMonsters();
+  const std::vector<MonsterController*>& monsters = stage.MonsterDetector->GetAllMonsters();
   if (monsters.empty()) return stage.Exp->GetRandomMapPosition();
-  const size_t projectileIndex = size_t(projectile ? projectile->IndexInCast : 0);
-  const MonsterController& monster = *monsters[projectileIndex * monsterStride % monsters.size()];
+  const size_t projectileIndex = size_t(parentProjectile ? parentProjectile->IndexInCast : 0);
+  const MonsterController& monster = *monsters[projectileIndex * monsterIndexStep % monsters.size()];
   const bool isAimedAtMonster = projectileIndex / monsters.size() < size_t(projectilesPerMonster);
   const bool isStanding = monster.Status->MoveSpeed() <= 0 || monster.Attack->ActiveAttack;
   if (isAimedAtMonster && isStanding)
     return monster.GetClosetPosition({monster.GetRandomPointInBody().x, monster.GetFeetPosition().y});
   const float goldenMultiple = float(projectileIndex) * goldenRatio,
               progressToWall = goldenMultiple - std::floor(goldenMultiple);
-  const bool hasRandomX = !isAimedAtMonster;
-  return monster.Move->GetPointTowardsWall(progressToWall, hasRandomX);
+  const bool usesRandomMapX = !isAimedAtMonster;
+  return monster.Move->GetPointTowardsWall(progressToWall, usesRandomMapX);
 }
 
 void SkillFunction_Move_Parabola::Advance(float seconds) {
@@ -296,13 +298,14 @@ void SkillFunction_Move_Trace::Execute() {
   if (!ReadSpeedOrFail()) return;
   target_ = Skill->TargetUnit;
   targetPosition_ = Skill->TargetPosition;
-  AlignToVelocity(((target_ ? target_->GetCenter() : targetPosition_) - Owner().WorldPosition()).Normalized() * speed_);
+  SetDrawingVelocityAndRotation(
+      ((target_ ? target_->GetCenter() : targetPosition_) - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_Trace::SetTarget(MonsterController& monster) {
   target_ = monster;
   targetPosition_ = monster.GetCenter();
-  AlignToVelocity((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
+  SetDrawingVelocityAndRotation((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_Trace::Advance(float seconds) {
@@ -320,16 +323,17 @@ void SkillFunction_Move_Trace::Advance(float seconds) {
 
 // ---- without a flight ----
 
-void SkillFunction_Pick::Execute() {
+void SkillFunction_PlaceAtTarget::Execute() {
   target_ = usesSkillTarget ? Skill->TargetUnit.Get()
-                            : InGameStage::Instance()->Detect->GetRandomTargetMonster(targetRange.x, targetRange.y);
+                            : InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(targetOrderRange.x,
+                                                                                               targetOrderRange.y);
   if (target_ && !target_->IsAlive()) target_ = nullptr;
   Owner().SetWorldPosition((target_ ? target_->GetCenter() : Skill->TargetPosition) +
-                           GetRandom().GetPointInCircle(scatter));
+                           GetRandom().GetPointInCircle(scatterRadius));
   if (scalesWithTarget) Owner().SetScale(target_ ? std::clamp(target_->EffectScale(), 1.f, 1.5f) : 1);
 }
 
-void SkillFunction_Pick::OnUpdate(float) {
+void SkillFunction_PlaceAtTarget::OnUpdate(float) {
   if (!followsTarget || !target_) return;
   if (target_->IsAlive())
     Owner().SetWorldPosition(target_->GetCenter());

@@ -13,30 +13,30 @@ class Appearance;
 // Flies straight ahead, at a constant speed. When the projectile passes the skill's target position, it reports Arrived
 // and flies on. MoveMode is the direction of flight:
 //
-//   Target    flies to the target position
-//   Up        flies up the field
-//   Below     flies up the field, and starts below the target position, at the hero's height
-//   Straight  flies in the direction of the object's x axis
-//   Edge      flies up the field, and starts below the screen
-#define MOVE_WAYS(X) X(Target, 0) X(Up, 1) X(Below, 2) X(Straight, 3) X(Edge, 4)
+//   Target            flies to the target position
+//   Up                flies up the field
+//   FromBelowTarget   flies up the field, and starts below the target position, at the hero's height
+//   Straight          flies in the direction of the object's x axis
+//   FromScreenBottom  flies up the field, and starts below the screen
+#define MOVE_WAYS(X) X(Target, 0) X(Up, 1) X(FromBelowTarget, 2) X(Straight, 3) X(FromScreenBottom, 4)
 ENUM(MoveMode, int, MOVE_WAYS)
 
 class SkillFunction_Move : public SkillFunction {
  public:
-  int speedIndex = 3;
-  float speed = 0;  // units per second; used if the column of `speedIndex` is 0
+  int speedColumn = 3;
+  float defaultSpeed = 0;  // units per second; used if the column `speedColumn` is 0
   MoveMode mode = MoveMode::Target;
-  float angleOffset = 0;   // degrees that are added to the direction of flight
-  Vec2 targetRange;        // if not 0, flies to a random monster (see SkillController::AimAtRandomMonster)
-  bool lookRotate = true;  // turns the object into the direction of flight
-  FIELDS(speedIndex, speed, mode, angleOffset, targetRange, lookRotate)
+  float angleOffset = 0;           // degrees that are added to the direction of flight
+  Vec2 targetOrderRange;           // if not 0, flies to a random monster (see SkillController::AimAtRandomMonster)
+  bool facesMoveDirection = true;  // turns the object into the direction of flight
+  FIELDS(speedColumn, defaultSpeed, mode, angleOffset, targetOrderRange, facesMoveDirection)
 
   void Initialize(SkillController& skillController) override;
   void Execute() override;
   void Clear() override;
   void SetDirection(Vec2 direction) override;
   TableColumnUse GetTableColumnUse(std::string_view) const override {
-    return speed > 0 ? TableColumnUse::MayBeEmpty : TableColumnUse::Needed;
+    return defaultSpeed > 0 ? TableColumnUse::MayBeEmpty : TableColumnUse::Needed;
   }
   virtual void SetVelocity(Vec2 direction);
   virtual void SetTarget(MonsterController& monster);
@@ -48,12 +48,12 @@ class SkillFunction_Move : public SkillFunction {
   void StopAndReportArrived();
   void RotateTowards(Vec2 direction);
   // Rotates the object so that it points in the direction of `velocity`, and smooths the movement between fixed steps.
-  void AlignToVelocity(Vec2 velocity);
+  void SetDrawingVelocityAndRotation(Vec2 velocity);
   bool ReadSpeedOrFail();  // returns false and ends the cast if the skill has no speed
   Vec2 initialPosition_;   // the object's position in the template
   Vec2 velocity_;
   float speed_ = 0;  // units per second
-  bool isActive_ = false;
+  bool canMove_ = false;
   Appearance* appearance_ = nullptr;
 };
 
@@ -83,25 +83,25 @@ class SkillFunction_Move_Between : public SkillFunction_Move {
 // landing.
 class SkillFunction_Move_Bounce : public SkillFunction_Move {
  public:
-  Ref<Object> ball;                        // the object that goes up and down; the collider stays on the ground
-  float height = 1.2f, bounceTime = 0.5f;  // the height of a bounce in units, and its duration in seconds
-  FIELDS_AFTER(SkillFunction_Move, ball, height, bounceTime)
+  Ref<Object> ball;                              // the object that goes up and down; the collider stays on the ground
+  float height = 1.2f, secondsPerBounce = 0.5f;  // the height of a bounce in units, and its duration in seconds
+  FIELDS_AFTER(SkillFunction_Move, ball, height, secondsPerBounce)
   void Execute() override;
 
  protected:
   void Advance(float seconds) override;
 
  private:
-  float secondsSinceBounce_ = 0;
+  float secondsInCurrentBounce_ = 0;
 };
 
-// Flies to the target in a curve, and then straight on. With `targetRange`, each projectile of a cast has its own
+// Flies to the target in a curve, and then straight on. With `targetOrderRange`, each projectile of a cast has its own
 // target.
 class SkillFunction_Move_Curve : public SkillFunction_Move {
  public:
-  Vec2 middleRangeX{1, 2};             // the smallest and the largest bend of the curve, in units
+  Vec2 bendDistanceRange{1, 2};        // the smallest and the largest bend of the curve, in units
   Curve speedCurve{{{0, 1}, {1, 1}}};  // the factor for the speed along the curve
-  FIELDS_AFTER(SkillFunction_Move, middleRangeX, speedCurve)
+  FIELDS_AFTER(SkillFunction_Move, bendDistanceRange, speedCurve)
   void Execute() override;
   void SetVelocity(Vec2) override {}  // does nothing, because the projectile follows its curve
 
@@ -118,9 +118,9 @@ class SkillFunction_Move_Curve : public SkillFunction_Move {
 // hero.
 class SkillFunction_Move_Boomerang : public SkillFunction_Move {
  public:
-  float width = 2;                     // how far the loop bends to each side, in units
+  float loopWidth = 2;                 // how far the loop bends to each side, in units
   Curve speedCurve{{{0, 1}, {1, 1}}};  // the factor for the speed between hero and target
-  FIELDS_AFTER(SkillFunction_Move, width, speedCurve)
+  FIELDS_AFTER(SkillFunction_Move, loopWidth, speedCurve)
   void Execute() override;
   void SetVelocity(Vec2) override {}
 
@@ -137,8 +137,9 @@ class SkillFunction_Move_Boomerang : public SkillFunction_Move {
 // Falls from above to the object's position in the template, and reports the event Arrived there.
 class SkillFunction_Move_GoToTarget : public SkillFunction_Move {
  public:
-  Rect randomPos{{-1, 7}, {1, 8}};  // the area of the random start position, relative to the position in the template
-  FIELDS_AFTER(SkillFunction_Move, randomPos)
+  Rect startOffsetRange{{-1, 7},
+                        {1, 8}};  // the area of the random start position, relative to the position in the template
+  FIELDS_AFTER(SkillFunction_Move, startOffsetRange)
   void Execute() override;
   void SetVelocity(Vec2) override {}
 
@@ -164,7 +165,7 @@ class SkillFunction_Move_Parabola : public SkillFunction_Move {
   void Advance(float seconds) override;
 
  private:
-  Vec2 GetPointAheadOfMonster() const;
+  Vec2 ChooseLandingPoint() const;
   Vec2 start_, end_;
   float elapsedSeconds_ = 0, flightSeconds_ = 0;
 };
@@ -187,14 +188,14 @@ class SkillFunction_Move_Trace : public SkillFunction_Move {
 };
 
 // Places the object at a monster. With `followsTarget`, the object then moves with the monster.
-class SkillFunction_Pick : public SkillFunction {
+class SkillFunction_PlaceAtTarget : public SkillFunction {
  public:
-  Vec2 targetRange{0, 0.8f};     // which monsters can be picked (see SkillController::AimAtRandomMonster)
-  bool usesSkillTarget = false;  // picks the skill's target instead of a random monster
+  Vec2 targetOrderRange{0, 0.8f};  // which monsters can be picked (see SkillController::AimAtRandomMonster)
+  bool usesSkillTarget = false;    // picks the skill's target instead of a random monster
   bool followsTarget = false;
   bool scalesWithTarget = false;  // the object is larger on a large monster
-  float scatter = 0.2f;           // the largest random distance to the monster, in units
-  FIELDS(targetRange, usesSkillTarget, followsTarget, scalesWithTarget, scatter)
+  float scatterRadius = 0.2f;     // the largest random distance to the monster, in units
+  FIELDS(targetOrderRange, usesSkillTarget, followsTarget, scalesWithTarget, scatterRadius)
   void Execute() override;
 
  protected:

@@ -13,13 +13,13 @@
 COMPONENT(SkillFunction_Copy)
 
 void SkillFunction::ReportEvent(SkillEvent event, Collider* other, std::string_view clipEvent) {
-  if (projectile) projectile->OnSkillEvent(*this, event, other, clipEvent);
+  if (parentProjectile) parentProjectile->OnSkillEvent(*this, event, other, clipEvent);
 }
 
 bool SkillFunction::IsPlaying() const {
-  return Skill && Skill->State == SkillState::Play && !(projectile && projectile->HasEnded());
+  return Skill && Skill->State == SkillState::Play && !(parentProjectile && parentProjectile->HasEnded());
 }
-bool SkillFunction::IsFadingOut() const { return projectile && projectile->IsFadingOut(); }
+bool SkillFunction::IsDisappearing() const { return parentProjectile && parentProjectile->IsDisappearing(); }
 
 void SkillFunction_Copy::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
@@ -27,7 +27,7 @@ void SkillFunction_Copy::Initialize(SkillController& skillController) {
     Phase& phase = phases_.emplace_back(object, object->Position());
     CollectSkillFunctions(*object, phase);
     for (SkillFunction* skillFunction : phase.skillFunctions)
-      skillFunction->projectile = this, skillFunction->Initialize(skillController);
+      skillFunction->parentProjectile = this, skillFunction->Initialize(skillController);
   }
   for (const Visual* visual : Owner().GetAllInTree<Visual>(includeHidden))
     if (!dynamic_cast<const Particles*>(visual)) visuals_.push_back(visual);
@@ -44,34 +44,34 @@ void SkillFunction_Copy::CollectSkillFunctions(Object& object, Phase& phase) {
 }
 
 void SkillFunction_Copy::Execute() {
-  hasEnded_ = isFadingOut_ = false;
+  hasEnded_ = isDisappearing_ = false;
   if (appearance_) appearance_->alpha = 1;
-  currentPhase_ = nullptr;
+  currentPhaseObject_ = nullptr;
   hitCount_ = 0;
-  remainingHits_ = penetrationHitCountIndex ? Skill->GetCount(penetrationHitCountIndex) : 1;
-  remainingHits_ += Skill->GetBonusCount(UpgradeAbilityType::Skill_PenetrateCount);
+  remainingHits_ = penetrationHitCountColumn ? Skill->GetCount(penetrationHitCountColumn) : 1;
+  remainingHits_ += Skill->GetRoundedUpgradeValue(UpgradeAbilityType::Skill_PenetrateCount);
   const float explosionScale = Skill->GetUpgradeValue(UpgradeAbilityType::Skill_Boom);
-  canExplode_ = boomObject && (boom || explosionScale > 0);
-  if (canExplode_) boomObject->SetScale(explosionScale > 0 ? explosionScale : 1);
+  canExplode_ = explosionPhase && (alwaysExplodes || explosionScale > 0);
+  if (canExplode_) explosionPhase->SetScale(explosionScale > 0 ? explosionScale : 1);
   for (ProjectileRule& rule : rules) rule.eventCount = 0;
   for (const Phase& phase : phases_) {
     phase.object->SetActive(false);
     phase.object->SetPosition(phase.initialPosition);
   }
-  float delay = Skill->GetValue(delayTimeIndex) * float(No);
-  if (randomTimeRange != Vec2()) delay += GetRandom().Float(randomTimeRange.x, randomTimeRange.y);
-  BeginPhase(delay <= 0 ? start.Get() : idle.Get());
-  SlideInFromMuzzle();
+  float delay = Skill->GetValue(delayPerProjectileColumn) * float(No);
+  if (randomDelayRange != Vec2()) delay += GetRandom().Float(randomDelayRange.x, randomDelayRange.y);
+  BeginPhase(delay <= 0 ? firstPhase.Get() : waitingPhase.Get());
+  SlidePictureFromMuzzle();
   if (delay > 0) Start(BeginFirstPhaseAfter(delay));
 }
 
-void SkillFunction_Copy::SlideInFromMuzzle() {
+void SkillFunction_Copy::SlidePictureFromMuzzle() {
   constexpr float maxDistance = 2;
-  const bool comesFromProjectile = spawner_->projectile != nullptr;
-  if (!Skill->fromMuzzle || !currentPhase_ || comesFromProjectile) return;
-  const bool fliesOrWaits = currentPhase_ == idle.Get() || FindInCurrentPhase<SkillFunction_Move>();
-  if (!fliesOrWaits) return;
-  const Vec2 offset = Skill->MuzzlePosition - currentPhase_->WorldPosition();
+  const bool comesFromProjectile = spawner_->parentProjectile != nullptr;
+  if (!Skill->startsAtMuzzle || !currentPhaseObject_ || comesFromProjectile) return;
+  const bool canSlideIn = currentPhaseObject_ == waitingPhase.Get() || FindPartOfCurrentPhase<SkillFunction_Move>();
+  if (!canSlideIn) return;
+  const Vec2 offset = Skill->MuzzlePosition - currentPhaseObject_->WorldPosition();
   if (offset.SquaredLength() > maxDistance * maxDistance) return;
   if (!appearance_) appearance_ = &Appearance::GetOrAdd(Owner());
   appearance_->SlideInFrom(offset);
@@ -79,7 +79,7 @@ void SkillFunction_Copy::SlideInFromMuzzle() {
 
 Routine SkillFunction_Copy::BeginFirstPhaseAfter(float seconds) {
   co_await Seconds(seconds);
-  BeginPhase(start.Get());
+  BeginPhase(firstPhase.Get());
 }
 
 void SkillFunction_Copy::Clear() {
@@ -92,8 +92,8 @@ void SkillFunction_Copy::Clear() {
 
 void SkillFunction_Copy::CopyReturn(ProjectileEnd endMode) {
   if (std::exchange(hasEnded_, true)) return;
-  isFadingOut_ = endMode == ProjectileEnd::FliesOn || (endMode == ProjectileEnd::Fades && IsVisible());
-  if (isFadingOut_) {
+  isDisappearing_ = endMode == ProjectileEnd::FliesOn || (endMode == ProjectileEnd::Fades && IsVisible());
+  if (isDisappearing_) {
     for (const Phase& phase : phases_)
       for (SkillFunction* skillFunction : phase.skillFunctions) skillFunction->OnEnded();
     Start(Disappear(endMode));
@@ -115,7 +115,7 @@ bool SkillFunction_Copy::IsVisible() const {
 }
 
 bool SkillFunction_Copy::IsMovingNearScreen() const {
-  const Phase* phase = FindPhase(currentPhase_);
+  const Phase* phase = FindPhase(currentPhaseObject_);
   if (!phase) return false;
   const Rect visibleArea = InGameStage::Instance()->Camera->stageCamera->VisibleArea();
   return std::ranges::any_of(phase->skillFunctions, [&](const SkillFunction* skillFunction) {
@@ -145,7 +145,7 @@ Routine SkillFunction_Copy::Disappear(ProjectileEnd endMode) {
 }
 
 void SkillFunction_Copy::Deactivate() {
-  isFadingOut_ = false;
+  isDisappearing_ = false;
   Owner().SetActive(false);
   Owner().SetPosition({});
 }
@@ -159,11 +159,11 @@ const SkillFunction_Copy::Phase* SkillFunction_Copy::FindPhase(const Object* obj
 
 void SkillFunction_Copy::BeginPhase(Object* next) {
   if (!next) return;
-  if (currentPhase_ && currentPhase_ != next) {
-    next->SetWorldPosition(currentPhase_->WorldPosition());
-    currentPhase_->SetActive(false);
+  if (currentPhaseObject_ && currentPhaseObject_ != next) {
+    next->SetWorldPosition(currentPhaseObject_->WorldPosition());
+    currentPhaseObject_->SetActive(false);
   }
-  currentPhase_ = next;
+  currentPhaseObject_ = next;
   ActivatePhase(*next);
 }
 
@@ -175,7 +175,7 @@ void SkillFunction_Copy::ActivatePhase(Object& object) {
 }
 
 void SkillFunction_Copy::SetDirection(Vec2 direction) {
-  if (const Phase* phase = FindPhase(currentPhase_))
+  if (const Phase* phase = FindPhase(currentPhaseObject_))
     for (SkillFunction* skillFunction : phase->skillFunctions) skillFunction->SetDirection(direction);
 }
 
@@ -185,50 +185,53 @@ void SkillFunction_Copy::OnSkillEvent(const SkillFunction& skillFunction, SkillE
                                       std::string_view clipEvent) {
   for (ProjectileRule& rule : rules) {
     if (hasEnded_ || !IsPlaying()) return;
-    const bool isFromPhase = rule.of && skillFunction.Owner().IsSameOrDescendantOf(*rule.of);
-    const bool isClipEventWanted = rule.event.empty() || rule.event == clipEvent;
-    if (rule.on != event || !isFromPhase || !isClipEventWanted) continue;
-    if (rule.timesIndex) {
-      const int neededEvents =
-          Skill->GetCount(rule.timesIndex) + Skill->GetBonusCount(UpgradeAbilityType::Skill_ReboundCount);
+    const bool isFromPhase = rule.sourcePhase && skillFunction.Owner().IsSameOrDescendantOf(*rule.sourcePhase);
+    const bool isClipEventWanted = rule.clipEventName.empty() || rule.clipEventName == clipEvent;
+    if (rule.event != event || !isFromPhase || !isClipEventWanted) continue;
+    if (rule.neededEventsColumn) {
+      const int neededEvents = Skill->GetCount(rule.neededEventsColumn) +
+                               Skill->GetRoundedUpgradeValue(UpgradeAbilityType::Skill_ReboundCount);
       if (++rule.eventCount < neededEvents) continue;
     }
     RunRuleAction(rule, other);
   }
 }
 
-static ProjectileEnd GetEndAfter(SkillEvent event) {
+static ProjectileEnd GetEndMode(SkillEvent event) {
   if (event == SkillEvent::OutOfCamera) return ProjectileEnd::FliesOn;
-  return event == SkillEvent::Enemy || event == SkillEvent::Arrived ? ProjectileEnd::AtOnce : ProjectileEnd::Fades;
+  return event == SkillEvent::EnemyEnters || event == SkillEvent::Arrived ? ProjectileEnd::AtOnce
+                                                                          : ProjectileEnd::Fades;
 }
 
 void SkillFunction_Copy::RunRuleAction(const ProjectileRule& rule, Collider* other) {
   MonsterController* monster = other ? other->Owner().Get<MonsterController>() : nullptr;
-  SkillFunction_OnHit* hitFunction = rule.to ? rule.to->Get<SkillFunction_OnHit>() : nullptr;
+  SkillFunction_OnHit* hitFunction = rule.actionObject ? rule.actionObject->Get<SkillFunction_OnHit>() : nullptr;
   const auto fail = [this] { Skill->Fail("hits with something that can't"); };
-  switch (rule.act) {
-    case ProjectileAction::Return: return CopyReturn(GetEndAfter(rule.on));
-    case ProjectileAction::BeginPhase: return BeginPhase(rule.to.Get());
+  switch (rule.action) {
+    case ProjectileAction::Return: return CopyReturn(GetEndMode(rule.event));
+    case ProjectileAction::BeginPhase: return BeginPhase(rule.actionObject.Get());
     case ProjectileAction::Show:
-      if (!rule.to) return;
-      if (currentPhase_ && rule.to.Get() != currentPhase_) rule.to->SetWorldPosition(currentPhase_->WorldPosition());
-      return ActivatePhase(*rule.to);
-    case ProjectileAction::Hide: return rule.to ? rule.to->SetActive(false) : void();
+      if (!rule.actionObject) return;
+      if (currentPhaseObject_ && rule.actionObject.Get() != currentPhaseObject_)
+        rule.actionObject->SetWorldPosition(currentPhaseObject_->WorldPosition());
+      return ActivatePhase(*rule.actionObject);
+    case ProjectileAction::Hide: return rule.actionObject ? rule.actionObject->SetActive(false) : void();
     case ProjectileAction::Hit: return hitFunction ? void(hitFunction->OnHit(monster)) : fail();
     case ProjectileAction::HitTarget: return hitFunction ? void(hitFunction->OnHit(Skill->TargetUnit.Get())) : fail();
     case ProjectileAction::Collide: return hitFunction ? OnCollision(monster, *hitFunction) : fail();
-    case ProjectileAction::Join: return !hitFunction ? fail() : monster ? hitFunction->AddHitList(*monster) : void();
-    case ProjectileAction::Leave:
+    case ProjectileAction::AddToHitList:
+      return !hitFunction ? fail() : monster ? hitFunction->AddHitList(*monster) : void();
+    case ProjectileAction::RemoveFromHitList:
       return !hitFunction ? fail() : monster ? hitFunction->RemoveHitList(*monster) : void();
   }
 }
 
 void SkillFunction_Copy::OnCollision(MonsterController* monster, SkillFunction_OnHit& hitFunction) {
   --remainingHits_;
-  if (canExplode_ && remainingHits_ < 1) return BeginPhase(boomObject.Get());
-  const bool isLastHit = remainingHits_ < 1 && !penetrationHit;
+  if (canExplode_ && remainingHits_ < 1) return BeginPhase(explosionPhase.Get());
+  const bool isLastHit = remainingHits_ < 1 && !penetratesEndlessly;
   const bool hasHitMonster = hitFunction.OnHit(monster);
-  if (const float damageReductionPercent = Skill->GetValue(penetrationDamageReduceIndex); damageReductionPercent > 0)
+  if (const float damageReductionPercent = Skill->GetValue(penetrationDamageLossColumn); damageReductionPercent > 0)
     hitFunction.PenerateReduceRatio += damageReductionPercent * (100 - hitFunction.PenerateReduceRatio) / 100;
   if (hasHitMonster) ++hitCount_;
   if (isLastHit && hasHitMonster) ReturnAfterLastHit();

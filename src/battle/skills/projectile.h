@@ -2,10 +2,13 @@
 // explosion. Each phase is a child object of the projectile's object. The parts of a phase (skill_part.h) start when
 // the phase begins, and report events. The projectile's rules say what happens after an event:
 //
-//   {"start": "Fly", "rules": [
-//     {"on": "Enemy", "of": "Fly", "act": "BeginPhase", "to": "Burst"},  // replaces Fly by Burst, at the same position
-//     {"on": "Enemy", "of": "Burst", "act": "Hit", "to": "Burst"},  // hits with the SkillFunction_OnHit of Burst
-//     {"on": "Time", "of": "Burst", "act": "Return"}]}              // ends the projectile
+//   {"firstPhase": "Fly", "rules": [
+//     {"event": "EnemyEnters", "sourcePhase": "Fly", "action": "BeginPhase", "actionObject": "Burst"},
+//     {"event": "EnemyEnters", "sourcePhase": "Burst", "action": "Hit", "actionObject": "Burst"},
+//     {"event": "Time", "sourcePhase": "Burst", "action": "Return"}]}
+//
+// The first rule replaces Fly by Burst, at the same position. The second rule hits with the SkillFunction_OnHit of
+// Burst. The third rule ends the projectile.
 //
 // When a projectile ends, it stops doing damage. It may still be visible for a moment, while it flies off the screen or
 // fades out. The cast doesn't wait for that. Only a shot that ends with its first hit disappears at once. After that,
@@ -23,53 +26,61 @@ class SkillFunction_CopyExecute;
 class SkillFunction_OnHit;
 class Visual;
 
-#define COPY_ACTS(X) \
-  X(Return, 0) X(BeginPhase, 1) X(Show, 2) X(Hide, 3) X(Hit, 4) X(Collide, 5) X(Join, 6) X(Leave, 7) X(HitTarget, 8)
+#define COPY_ACTS(X)      \
+  X(Return, 0)            \
+  X(BeginPhase, 1)        \
+  X(Show, 2)              \
+  X(Hide, 3)              \
+  X(Hit, 4)               \
+  X(Collide, 5)           \
+  X(AddToHitList, 6)      \
+  X(RemoveFromHitList, 7) \
+  X(HitTarget, 8)
 ENUM(ProjectileAction, int, COPY_ACTS)
 
 enum class ProjectileEnd : uint8_t { AtOnce, Fades, FliesOn };
 
 struct ProjectileRule {
-  SkillEvent on = SkillEvent::Enemy;
-  Ref<Object> of;     // the phase whose parts report the event
-  std::string event;  // the name of an event in a clip; empty: all events
-  ProjectileAction act = ProjectileAction::Return;
-  Ref<Object> to;      // the phase or the SkillFunction_OnHit that the action uses
-  int timesIndex = 0;  // the column that says how many events are needed before the rule applies; 0: one event
-  FIELDS(on, of, event, act, to, timesIndex)
+  SkillEvent event = SkillEvent::EnemyEnters;
+  Ref<Object> sourcePhase;    // the phase whose parts report the event
+  std::string clipEventName;  // the name of an event in a clip; empty: all events
+  ProjectileAction action = ProjectileAction::Return;
+  Ref<Object> actionObject;    // the phase or the SkillFunction_OnHit that the action uses
+  int neededEventsColumn = 0;  // the column that says how many events are needed before the rule applies; 0: one event
+  FIELDS(event, sourcePhase, clipEventName, action, actionObject, neededEventsColumn)
   int eventCount = 0;
 };
 
 class SkillFunction_Copy : public SkillFunction {
  public:
-  Ref<Object> start, idle;  // the first phase, and the phase for the delay before that
+  Ref<Object> firstPhase, waitingPhase;  // the first phase, and the phase for the delay before that
   std::vector<ProjectileRule> rules;
-  int delayTimeIndex = 0;  // the column with the seconds between the starts of two projectiles
-  Vec2 randomTimeRange;    // the smallest and the largest additional delay, in seconds
+  int delayPerProjectileColumn = 0;  // the column with the seconds between the starts of two projectiles
+  Vec2 randomDelayRange;             // the smallest and the largest additional delay, in seconds
 
-  // These fields are for the action Collide, which is used when a shot touches a monster. With `penetrationHit`, the
-  // shot flies through all monsters and hits them. Without it, the shot ends after one hit, or after the number of hits
-  // in the column of `penetrationHitCountIndex`. The column of `penetrationDamageReduceIndex` says by how many percent
-  // each hit reduces the damage of the next hit. With `boom` or an upgrade, the shot explodes: it begins the phase
-  // `boomObject` instead of the last hit.
-  bool penetrationHit = true;
-  int penetrationHitCountIndex = 0, penetrationDamageReduceIndex = 0;
-  Ref<Object> boomObject;
-  bool boom = false;
-  FIELDS(start, idle, rules, delayTimeIndex, randomTimeRange, penetrationHit, penetrationHitCountIndex,
-         penetrationDamageReduceIndex, boomObject, boom)
+  // These fields are for the action Collide, which is used when a shot touches a monster. With `penetratesEndlessly`,
+  // the shot flies through all monsters and hits them. Without it, the shot ends after one hit, or after the number of
+  // hits in the column `penetrationHitCountColumn`. The column `penetrationDamageLossColumn` says by how many percent
+  // each hit reduces the damage of the next hit. With `alwaysExplodes` or an upgrade, the shot explodes: it begins the
+  // phase `explosionPhase` instead of the last hit.
+  bool penetratesEndlessly = true;
+  int penetrationHitCountColumn = 0, penetrationDamageLossColumn = 0;
+  Ref<Object> explosionPhase;
+  bool alwaysExplodes = false;
+  FIELDS(firstPhase, waitingPhase, rules, delayPerProjectileColumn, randomDelayRange, penetratesEndlessly,
+         penetrationHitCountColumn, penetrationDamageLossColumn, explosionPhase, alwaysExplodes)
 
   void Initialize(SkillController& skillController) override;
   void Execute() override;
   void Clear() override;
-  TableColumnUse GetTableColumnUse(std::string_view indexFieldName) const override {
-    return indexFieldName == "delayTimeIndex" ? TableColumnUse::MayBeEmpty : TableColumnUse::Needed;
+  TableColumnUse GetTableColumnUse(std::string_view columnFieldName) const override {
+    return columnFieldName == "delayPerProjectileColumn" ? TableColumnUse::MayBeEmpty : TableColumnUse::Needed;
   }
   void SetDirection(Vec2 direction) override;  // calls SetDirection of all parts of the present phase
   void SetCopy(int no, SkillFunction_CopyExecute& spawner) { No = no, spawner_ = &spawner; }
   void CopyReturn(ProjectileEnd endMode = ProjectileEnd::Fades);
   bool HasEnded() const { return hasEnded_; }
-  bool IsFadingOut() const { return isFadingOut_ && Owner().IsShown(); }
+  bool IsDisappearing() const { return isDisappearing_ && Owner().IsShown(); }
   int No = 0;           // the fixed number of this object in its spawner; some casts don't use all numbers
   int IndexInCast = 0;  // 0 for the first projectile of the present cast, 1 for the second, and so on
 
@@ -81,12 +92,12 @@ class SkillFunction_Copy : public SkillFunction {
   virtual void OnCollision(MonsterController* monster, SkillFunction_OnHit& hitFunction);
   // Returns the first SkillFunction of type T in the present phase, or null.
   template <class T>
-  T* FindInCurrentPhase() const;
+  T* FindPartOfCurrentPhase() const;
   // Ends the projectile after its last hit. The projectile fades out if it has hit several monsters. Otherwise it
   // disappears immediately.
   void ReturnAfterLastHit() { CopyReturn(hitCount_ > 1 ? ProjectileEnd::Fades : ProjectileEnd::AtOnce); }
-  Object* currentPhase_ = nullptr;  // null before the first phase
-  int hitCount_ = 0;                // how many monsters this projectile has hit so far
+  Object* currentPhaseObject_ = nullptr;  // null before the first phase
+  int hitCount_ = 0;                      // how many monsters this projectile has hit so far
 
  private:
   struct Phase {
@@ -99,7 +110,7 @@ class SkillFunction_Copy : public SkillFunction {
   const Phase* FindPhase(const Object* object) const;
   void RunRuleAction(const ProjectileRule& rule, Collider* other);
   Routine BeginFirstPhaseAfter(float seconds);
-  void SlideInFromMuzzle();  // draws the projectile as if it came from the hero's tool
+  void SlidePictureFromMuzzle();  // draws the projectile as if it came from the hero's tool
   bool IsVisible() const;
   bool IsMovingNearScreen() const;  // returns whether an object that flies is still on the screen
   Routine Disappear(ProjectileEnd endMode);
@@ -108,14 +119,14 @@ class SkillFunction_Copy : public SkillFunction {
   SkillFunction_CopyExecute* spawner_ = nullptr;
   std::vector<Phase> phases_;
   int remainingHits_ = 0;  // the hits until the projectile ends or explodes
-  bool canExplode_ = false, hasEnded_ = true, isFadingOut_ = false;
+  bool canExplode_ = false, hasEnded_ = true, isDisappearing_ = false;
   std::vector<const Visual*> visuals_;  // all visuals except particles
   Appearance* appearance_ = nullptr;    // null until the projectile slides in or fades out for the first time
 };
 
 template <class T>
-T* SkillFunction_Copy::FindInCurrentPhase() const {
-  if (const Phase* phase = FindPhase(currentPhase_))
+T* SkillFunction_Copy::FindPartOfCurrentPhase() const {
+  if (const Phase* phase = FindPhase(currentPhaseObject_))
     for (SkillFunction* skillFunction : phase->skillFunctions)
       if (T* found = dynamic_cast<T*>(skillFunction)) return found;
   return nullptr;

@@ -14,7 +14,7 @@
 COMPONENT(SkillController)
 
 void SkillController::Initialize() {
-  templateScale_ = Owner().Scale();
+  initialScale_ = Owner().Scale();
   spawner_ = Owner().Get<SkillFunction_CopyExecute>();
   if (spawner_) spawner_->Initialize(*this);
 }
@@ -38,7 +38,7 @@ void SkillController::Generate(const std::string& skillName, const SkillCast& ca
     position = {TargetPosition.x, InGameStage::Instance()->Wall->GetFrontY() - 0.18f};
   Owner().SetWorldPosition(position);
   const float rangeFactor = GetUpgradeValue(UpgradeAbilityType::Skill_Range);
-  Owner().SetScale(templateScale_ * (rangeFactor > 0 ? rangeFactor : 1));
+  Owner().SetScale(initialScale_ * (rangeFactor > 0 ? rangeFactor : 1));
   if (!SkillDataInfo.SkillData) Fail("has no row");
   if (!spawner_) Fail("has no SkillFunction_CopyExecute");
   if (!hasFailed_) spawner_->Execute();
@@ -56,15 +56,15 @@ void SkillController::SetTargetPosition() {
     const Vec2 center = target->GetCenter();
     const bool usesOnlyHeight = origin == SkillOrigin::TargetHeight;
     TargetPosition = {usesOnlyHeight ? 0 : center.x, center.y};
-    TargetPosition += target->State->State == UnitState::Move ? reviseMoving : reviseStanding;
+    TargetPosition += target->State->State == UnitState::Move ? movingTargetOffset : standingTargetOffset;
   } else {
     TargetPosition = target->GetFeetPosition();
   }
 }
 
-MonsterController* SkillController::AimAtRandomMonster(Vec2 arrivalRankRange) {
+MonsterController* SkillController::AimAtRandomMonster(Vec2 targetOrderRange) {
   MonsterController* monster =
-      InGameStage::Instance()->Detect->GetRandomTargetMonster(arrivalRankRange.x, arrivalRankRange.y);
+      InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(targetOrderRange.x, targetOrderRange.y);
   if (monster) TargetPosition = monster->GetFeetPosition();
   return monster;
 }
@@ -78,7 +78,7 @@ void SkillController::Fail(std::string_view reason) {
 void SkillController::OnUpdate(float seconds) {
   if (TargetUnit && !TargetUnit->IsAlive()) TargetUnit = nullptr;  // the pool can use this object for another monster
   secondsSinceCast_ += seconds;
-  if (!maxCasts && secondsSinceCast_ > maxCastSeconds) Fail("doesn't end in time");
+  if (!maxSimultaneousCasts && secondsSinceCast_ > maxCastSeconds) Fail("doesn't end in time");
   if (hasFailed_) Return();
 }
 
@@ -108,7 +108,7 @@ float SkillController::GetUpgradeValue(UpgradeAbilityType type) const {
   const auto found = SkillDataInfo.UpgradeDataDictionary->find(type);
   return found == SkillDataInfo.UpgradeDataDictionary->end() ? 0 : found->second;
 }
-int SkillController::GetBonusCount(UpgradeAbilityType type) const {
+int SkillController::GetRoundedUpgradeValue(UpgradeAbilityType type) const {
   return Function::RoundToInt(GetUpgradeValue(type));
 }
 
@@ -142,14 +142,14 @@ SkillController* InGameSkillManager::Generate(CharacterType characterType, int s
 
 SkillController* InGameSkillManager::Generate(const std::string& skillName, const SkillCast& cast) {
   SkillController* skill = LoadTemplate(skillName) ? pool_.Generate(skillName, skillName, cast) : nullptr;
-  if (skill && skill->maxCasts) EndOldestCastAboveLimit(*skill);
+  if (skill && skill->maxSimultaneousCasts) EndOldestCastAboveLimit(*skill);
   return skill;
 }
 
 void InGameSkillManager::EndOldestCastAboveLimit(const SkillController& skill) {
   std::vector<SkillController*> casts = pool_.GetUseObjects(skill.SkillName());
   std::erase_if(casts, [](const SkillController* cast) { return cast->State != SkillState::Play; });
-  if (int(casts.size()) <= skill.maxCasts) return;
+  if (int(casts.size()) <= skill.maxSimultaneousCasts) return;
   SkillController* oldestCast = *std::ranges::max_element(casts, {}, &SkillController::secondsSinceCast_);
   oldestCast->Dismiss();
 }
@@ -159,7 +159,7 @@ Color InGameSkillManager::GetHitColor(DamageType type) const {
   return found == hitColors.end() ? Color() : found->ShaderHitColor;
 }
 
-bool InGameSkillManager::TryCountHitEffect() {
+bool InGameSkillManager::TryReserveHitEffect() {
   constexpr double interval = 0.1;
   constexpr int maxEffects = 10;
   const double now = GetWorld().time.real;

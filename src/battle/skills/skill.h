@@ -58,21 +58,21 @@ class SkillController : public PoolItem {
 
   float GetValue(int column) const;  // returns the value of this column in the skill's row; 1: Value01
   int GetCount(int column) const;    // returns the same value, rounded
-  float GetUpgradeValue(UpgradeAbilityType type) const;  // returns the bonus from awakenings and relics
-  int GetBonusCount(UpgradeAbilityType type) const;      // returns the same value, rounded
+  float GetUpgradeValue(UpgradeAbilityType type) const;       // returns the bonus from awakenings and relics
+  int GetRoundedUpgradeValue(UpgradeAbilityType type) const;  // returns the same value, rounded
 
   // Moves TargetPosition to a random monster, and returns the monster. Returns null if no monster is in range.
-  // `arrivalRankRange` selects a part of the monsters: {0, 0.5} is the half that came into range first.
-  MonsterController* AimAtRandomMonster(Vec2 arrivalRankRange);
+  // `targetOrderRange` selects a part of the monsters: {0, 0.5} is the half that came into range first.
+  MonsterController* AimAtRandomMonster(Vec2 targetOrderRange);
 
   SkillOrigin origin = SkillOrigin::Caster;
-  Vec2 reviseMoving, reviseStanding;  // what is added to TargetPosition if the target walks, or if the target stands
-  Vec2 Matrix{1.5f, 1};               // width and height of round areas: circles on the ground look like ellipses
-  float maxCastSeconds = 30;          // a longer cast ends with an error, unless maxCasts is set
-  bool fromMuzzle = true;             // whether the projectiles seem to fly from the hero's tool
+  Vec2 movingTargetOffset, standingTargetOffset;  // added to TargetPosition if the target walks, or if it stands
+  Vec2 Matrix{1.5f, 1};        // width and height of round areas: circles on the ground look like ellipses
+  float maxCastSeconds = 30;   // a longer cast ends with an error, unless maxSimultaneousCasts is set
+  bool startsAtMuzzle = true;  // whether the projectiles seem to fly from the hero's tool
   // How many casts of this skill can be active at the same time. A further cast ends the oldest one. 0: no limit.
-  int maxCasts = 0;
-  FIELDS(origin, reviseMoving, reviseStanding, Matrix, maxCastSeconds, fromMuzzle, maxCasts)
+  int maxSimultaneousCasts = 0;
+  FIELDS(origin, movingTargetOffset, standingTargetOffset, Matrix, maxCastSeconds, startsAtMuzzle, maxSimultaneousCasts)
 
  protected:
   void OnUpdate(float seconds) override;
@@ -81,7 +81,7 @@ class SkillController : public PoolItem {
   friend class InGameSkillManager;
   void SetTargetPosition();
   SkillFunction_CopyExecute* spawner_ = nullptr;
-  Vec2 templateScale_{1, 1};
+  Vec2 initialScale_{1, 1};
   float secondsSinceCast_ = 0;
   bool hasFailed_ = false;
 };
@@ -112,11 +112,12 @@ class InGameSkillManager : public SceneSingleton<InGameSkillManager> {
   bool TryRememberError(const std::string& error) { return reportedErrors_.insert(error).second; }
 
   // Returns whether a hit may show its effect. The number of effects in each tenth of a second is limited.
-  bool TryCountHitEffect();
+  bool TryReserveHitEffect();
 
  private:
   bool LoadTemplate(const std::string& skillName);
-  void EndOldestCastAboveLimit(const SkillController& skill);  // ends the oldest cast if there are more than `maxCasts`
+  // Ends the oldest cast if there are more than `maxSimultaneousCasts`.
+  void EndOldestCastAboveLimit(const SkillController& skill);
   PoolDictionary<std::string, SkillController> pool_;
   std::unordered_map<std::string, bool> hasTemplate_;        // by skill name
   std::unordered_map<int, std::string> templateNamesByKey_;  // by hero, step and whether the skill is upgraded

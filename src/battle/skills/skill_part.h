@@ -3,8 +3,8 @@
 // happens after an event (projectile.h). The functions of this class are defined in projectile.cpp.
 //
 // The numbers of a skill are in the columns Value01, Value02 and so on of its row in Table_Skill. Fields such as
-// `damageIndex` say which column a part reads: 1 means Value01, and 0 means that the part reads no column and uses 0 as
-// the value. The default is the column that nearly all skills use.
+// `damageColumn` say which column a part reads: 1 means Value01, and 0 means that the part reads no column and uses 0
+// as the value. The default is the column that nearly all skills use.
 #pragma once
 
 #include <string_view>
@@ -17,7 +17,8 @@ class SkillFunction_Copy;
 // Whether a part reads a column of Table_Skill, and whether the column can be empty. The tool `build/check` needs this.
 enum class TableColumnUse : uint8_t { Unread, MayBeEmpty, Needed };
 
-#define SKILL_NEWS(X) X(Enemy, 0) X(EnemyLeaves, 1) X(OutOfCamera, 2) X(Time, 3) X(Arrived, 4) X(End, 5) X(Event, 6)
+#define SKILL_NEWS(X) \
+  X(EnemyEnters, 0) X(EnemyLeaves, 1) X(OutOfCamera, 2) X(Time, 3) X(Arrived, 4) X(End, 5) X(ClipEvent, 6)
 ENUM(SkillEvent, int, SKILL_NEWS)
 
 class SkillFunction : public Component {
@@ -29,15 +30,17 @@ class SkillFunction : public Component {
   virtual void Clear() {}    // called when all projectiles of the cast have ended
   // Sets the projectile's direction of flight. The vector can have any length.
   virtual void SetDirection(Vec2 /*direction*/) {}
-  virtual TableColumnUse GetTableColumnUse(std::string_view /*indexFieldName*/) const { return TableColumnUse::Needed; }
+  virtual TableColumnUse GetTableColumnUse(std::string_view /*columnFieldName*/) const {
+    return TableColumnUse::Needed;
+  }
 
   SkillController* Skill = nullptr;
   // The projectile to which this part belongs. Null if the part belongs to the whole skill.
-  SkillFunction_Copy* projectile = nullptr;
+  SkillFunction_Copy* parentProjectile = nullptr;
 
  protected:
-  bool IsPlaying() const;    // returns false when the projectile has ended
-  bool IsFadingOut() const;  // returns true when the projectile has ended, but is still visible
+  bool IsPlaying() const;       // returns false when the projectile has ended
+  bool IsDisappearing() const;  // returns true when the projectile has ended, but is still visible
   // Reports an event to the projectile. `other` is the collider of the touched monster. `clipEvent` is the name of the
   // event in an animation clip.
   void ReportEvent(SkillEvent event, Collider* other = nullptr, std::string_view clipEvent = {});

@@ -17,26 +17,26 @@ void SkillFunction_CopyExecute::Initialize(SkillController& skillController) {
 }
 
 void SkillFunction_CopyExecute::Execute() {
-  const int bonusCount = Skill->GetBonusCount(UpgradeAbilityType::Skill_ProjectileCount);
-  int groupCount = burstCountIndex ? Skill->GetCount(burstCountIndex) : 1;
-  groupSize_ = countIndex ? Skill->GetCount(countIndex) : count;
+  const int bonusCount = Skill->GetRoundedUpgradeValue(UpgradeAbilityType::Skill_ProjectileCount);
+  int groupCount = burstCountColumn ? Skill->GetCount(burstCountColumn) : 1;
+  groupSize_ = countColumn ? Skill->GetCount(countColumn) : count;
   if (kind == SpawnKind::AreaShoot) groupSize_ = std::max(1, groupSize_);
-  if (countIndex)
+  if (countColumn)
     groupSize_ += bonusCount;
   else
     groupCount += bonusCount;
   if (kind == SpawnKind::SequentialCopy) groupSize_ = 2, groupCount = 1;
   launchedCount_ = endedProjectileCount_ = 0;
   timeToNextGroup_ = 0;
-  interval_ = Skill->GetValue(intervalIndex);
+  interval_ = Skill->GetValue(intervalColumn);
   if (projectileTemplates_.empty() || groupSize_ < 1 || groupCount < 1) return Skill->Fail("launches no projectiles");
   const int projectileCount = groupSize_ * groupCount;
-  const bool needsInterval = (intervalIndex || burstCountIndex) && projectileCount > 1;
+  const bool needsInterval = (intervalColumn || burstCountColumn) && projectileCount > 1;
   if (needsInterval && interval_ <= 0) return Skill->Fail("has no time between its projectiles");
   SetProjectileCount(projectileCount);
   SetStartPositions();
   for (Vec2& position : startPositions_) position -= Owner().WorldPosition();
-  const bool launchesOneByOne = intervalIndex && !burstCountIndex;
+  const bool launchesOneByOne = intervalColumn && !burstCountColumn;
   if (launchesOneByOne) groupSize_ = 1;
   if (animator)
     Start(LaunchAfterStartAnimation());
@@ -54,7 +54,7 @@ void SkillFunction_CopyExecute::SetProjectileCount(int newCount) {
     const int projectileNo = int(projectiles_.size());
     // A spawner inside a projectile can move. New projectiles must not move with the spawner, so they aren't its child
     // objects.
-    Object& parent = projectile ? projectile->Owner() : Owner();
+    Object& parent = parentProjectile ? parentProjectile->Owner() : Owner();
     SkillFunction_Copy& newProjectile =
         *::CopyObject(*projectileTemplates_[size_t(projectileNo) % projectileTemplates_.size()], parent)
              .Get<SkillFunction_Copy>();
@@ -100,7 +100,7 @@ void SkillFunction_CopyExecute::SetStartPositions() {
 }
 
 void SkillFunction_CopyExecute::GetAnglePositions() {
-  const bool pointsToTarget = generateToTarget && (!burstCountIndex || Skill->AimAtRandomMonster({0.2f, 0.5f}));
+  const bool pointsToTarget = generateToTarget && (!burstCountColumn || Skill->AimAtRandomMonster({0.2f, 0.5f}));
   const Vec2 center = randomGenerate ? Skill->CasterPosition : Owner().WorldPosition();
   const Vec2 targetDirection = (Skill->TargetPosition - Owner().WorldPosition()).Normalized();
   if (groupSize_ == 1) {
@@ -173,7 +173,7 @@ void SkillFunction_CopyExecute::OnProjectileEnded() {
 
 void SkillFunction_CopyExecute::CopyReturn() {
   isLaunching_ = false;
-  const bool belongsToProjectile = projectile != nullptr;
+  const bool belongsToProjectile = parentProjectile != nullptr;
   if (belongsToProjectile)
     ReportEvent(SkillEvent::End);
   else
@@ -187,14 +187,14 @@ void SkillFunction_CopyExecute::OnEnded() {
 void SkillFunction_CopyExecute::Clear() {
   isLaunching_ = false;
   for (SkillFunction_Copy* launchedProjectile : projectiles_) {
-    if (!launchedProjectile->IsFadingOut()) launchedProjectile->Owner().SetActive(false);
+    if (!launchedProjectile->IsDisappearing()) launchedProjectile->Owner().SetActive(false);
     launchedProjectile->Clear();
   }
 }
 
 bool SkillFunction_CopyExecute::IsVisible() const {
   return std::ranges::any_of(
-      projectiles_, [](const SkillFunction_Copy* launchedProjectile) { return launchedProjectile->IsFadingOut(); });
+      projectiles_, [](const SkillFunction_Copy* launchedProjectile) { return launchedProjectile->IsDisappearing(); });
 }
 
 Routine SkillFunction_CopyExecute::LaunchAfterStartAnimation() {

@@ -11,8 +11,8 @@
 //   ContinuosShoot  at the spawner's position
 //   SequentialCopy  at the spawner's position; there are two projectiles, but only one of them is launched, at random
 //
-// Usually, the spawner launches all projectiles at once. With `intervalIndex`, it launches one projectile after
-// another. With `burstCountIndex`, it launches several groups of projectiles, one after another.
+// Usually, the spawner launches all projectiles at once. With `intervalColumn`, it launches one projectile after
+// another. With `burstCountColumn`, it launches several groups of projectiles, one after another.
 #pragma once
 
 #include <vector>
@@ -29,8 +29,8 @@ ENUM(SpawnKind, int, SPAWN_KINDS)
 class SkillFunction_CopyExecute : public SkillFunction {
  public:
   SpawnKind kind = SpawnKind::AngleShoot;
-  int countIndex = 2, intervalIndex = 0, burstCountIndex = 0;
-  int count = 0;  // the number of projectiles, if `countIndex` is 0
+  int countColumn = 2, intervalColumn = 0, burstCountColumn = 0;
+  int count = 0;  // the number of projectiles, if `countColumn` is 0
 
   // ---- AngleShoot ----
   Vec2 angle{0, 360};                       // the directions of the first and the last projectile, in degrees
@@ -52,7 +52,7 @@ class SkillFunction_CopyExecute : public SkillFunction {
   // projectile.
   Ref<Animator> animator;
   float startTime = 0.8333f, endTime = 0.6667f;
-  FIELDS(kind, countIndex, intervalIndex, burstCountIndex, count, angle, connected, generateToTarget, spreadRange,
+  FIELDS(kind, countColumn, intervalColumn, burstCountColumn, count, angle, connected, generateToTarget, spreadRange,
          randomGenerate, randomGenerateBetweenAngle, range, areaRect, cameraHeightRatio, randomTarget, animator,
          startTime, endTime)
 

@@ -19,12 +19,12 @@ COMPONENT(SkillFunction_HoldClock)
 
 void SkillFunction_Copy_Leap::Execute() {
   SkillFunction_Copy::Execute();
-  remainingLeaps_ =
-      (reflectIndex ? Skill->GetCount(reflectIndex) : 1) + Skill->GetBonusCount(UpgradeAbilityType::Skill_ReboundCount);
+  remainingLeaps_ = (leapCountColumn ? Skill->GetCount(leapCountColumn) : 1) +
+                    Skill->GetRoundedUpgradeValue(UpgradeAbilityType::Skill_ReboundCount);
 }
 
 void SkillFunction_Copy_Leap::OnCollision(MonsterController* monster, SkillFunction_OnHit& hitFunction) {
-  const auto* leapMover = FindInCurrentPhase<SkillFunction_Move_Trace>();
+  const auto* leapMover = FindPartOfCurrentPhase<SkillFunction_Move_Trace>();
   const bool isLeaping = leapMover != nullptr;
   if (isLeaping) monster = leapMover->Target();
   const bool hasHitMonster = hitFunction.OnHit(monster);
@@ -32,20 +32,21 @@ void SkillFunction_Copy_Leap::OnCollision(MonsterController* monster, SkillFunct
   // dead.
   if (!hasHitMonster && !isLeaping) return;
   ++hitCount_;
-  const bool canLeap = remainingLeaps_-- > 0 && leap;
+  const bool canLeap = remainingLeaps_-- > 0 && leapPhase;
   MonsterController* nextMonster = canLeap ? GetNearMonster(monster) : nullptr;
   if (!nextMonster) return ReturnAfterLastHit();
-  if (leap.Get() != currentPhase_) BeginPhase(leap.Get());
-  if (auto* nextMover = FindInCurrentPhase<SkillFunction_Move>()) nextMover->SetTarget(*nextMonster);
+  if (leapPhase.Get() != currentPhaseObject_) BeginPhase(leapPhase.Get());
+  if (auto* nextMover = FindPartOfCurrentPhase<SkillFunction_Move>()) nextMover->SetTarget(*nextMonster);
 }
 
 MonsterController* SkillFunction_Copy_Leap::GetNearMonster(const MonsterController* previousMonster) {
-  const Vec2 center = FindInCurrentPhase<SkillFunction>()->Owner().WorldPosition();
+  const Vec2 center = FindPartOfCurrentPhase<SkillFunction>()->Owner().WorldPosition();
   const Vec2 direction =
-      FindInCurrentPhase<SkillFunction>()->Owner().WorldMatrix().TransformVector({1, 0}).Normalized();
+      FindPartOfCurrentPhase<SkillFunction>()->Owner().WorldMatrix().TransformVector({1, 0}).Normalized();
   constexpr float defaultRange = 5, cosineForAllDirections = -2;
-  const float range = rangeIndex ? Skill->GetValue(rangeIndex) : defaultRange;
-  const float minCosine = angleIndex ? std::cos(ToRadians(Skill->GetValue(angleIndex) / 2)) : cosineForAllDirections;
+  const float range = rangeColumn ? Skill->GetValue(rangeColumn) : defaultRange;
+  const float minCosine =
+      searchAngleColumn ? std::cos(ToRadians(Skill->GetValue(searchAngleColumn) / 2)) : cosineForAllDirections;
   Overlaps& overlaps = GetWorld().GetOverlaps();
   overlaps.FindInCircle(center, range, overlaps.GetLayerMask("Enemy"), foundColliders_);
   MonsterController* nearest = nullptr;
@@ -54,7 +55,7 @@ MonsterController* SkillFunction_Copy_Leap::GetNearMonster(const MonsterControll
     MonsterController* monster = other->Owner().Get<MonsterController>();
     if (!monster || monster == previousMonster || !monster->IsAlive()) continue;
     const Vec2 offset = monster->GetCenter() - center;
-    const float cosine = offset.Normalized().Dot(direction), cost = angleIndex ? 1 - cosine : offset.Length();
+    const float cosine = offset.Normalized().Dot(direction), cost = searchAngleColumn ? 1 - cosine : offset.Length();
     if (cosine <= minCosine || offset.Length() > range) continue;
     if (cost < minCost || (cost == minCost && monster->Id() < nearest->Id())) nearest = monster, minCost = cost;
   }
@@ -66,9 +67,9 @@ MonsterController* SkillFunction_Copy_Leap::GetNearMonster(const MonsterControll
 void SkillFunction_Copy_Buff::Execute() {
   SkillFunction_Copy::Execute();
   RemoveBuff();
-  remainingTime_ = Skill->GetValue(buffTimeIndex);
-  const float bonusPercent = Skill->GetValue(buffValueIndex) + Skill->GetUpgradeValue(UpgradeAbilityType::Skill_Buff);
-  const int heroCount = std::max(0, Skill->GetCount(targetCountIndex));
+  remainingTime_ = Skill->GetValue(buffTimeColumn);
+  const float bonusPercent = Skill->GetValue(buffValueColumn) + Skill->GetUpgradeValue(UpgradeAbilityType::Skill_Buff);
+  const int heroCount = std::max(0, Skill->GetCount(targetCountColumn));
   for (CharacterController* hero : InGameStage::Instance()->Board->GetCharacterController(heroCount)) {
     hero->Buff->AddBuff(buffType, Id(), bonusPercent);
     Effect* aura = EffectManager::Generate(EffectType::InGameEffect_DamageBuff);

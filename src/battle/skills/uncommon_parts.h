@@ -5,15 +5,15 @@
 #include "battle/actors/hero.h"
 #include "battle/skills/projectile.h"
 
-// A projectile that hits a monster, and then jumps to the nearest other monster. With `angleIndex`, it jumps only in
-// its direction of flight.
+// A projectile that hits a monster, and then jumps to the nearest other monster. With `searchAngleColumn`, it jumps
+// only in its direction of flight.
 class SkillFunction_Copy_Leap : public SkillFunction_Copy {
  public:
-  Ref<Object> leap;      // the phase for the jumps
-  int reflectIndex = 0;  // the column with the number of jumps; 0: one jump
-  int rangeIndex = 0;    // the column with the longest distance of a jump, in units
-  int angleIndex = 0;    // the column with the angle in which the next monster must be, in degrees
-  FIELDS_AFTER(SkillFunction_Copy, leap, reflectIndex, rangeIndex, angleIndex)
+  Ref<Object> leapPhase;      // the phase for the jumps
+  int leapCountColumn = 0;    // the column with the number of jumps; 0: one jump
+  int rangeColumn = 0;        // the column with the longest distance of a jump, in units
+  int searchAngleColumn = 0;  // the column with the angle in which the next monster must be, in degrees
+  FIELDS_AFTER(SkillFunction_Copy, leapPhase, leapCountColumn, rangeColumn, searchAngleColumn)
   void Execute() override;
 
  protected:
@@ -29,8 +29,8 @@ class SkillFunction_Copy_Leap : public SkillFunction_Copy {
 class SkillFunction_Copy_Buff : public SkillFunction_Copy {
  public:
   BuffType buffType = BuffType::OniBuff;
-  int targetCountIndex = 2, buffValueIndex = 7, buffTimeIndex = 5;
-  FIELDS_AFTER(SkillFunction_Copy, buffType, targetCountIndex, buffValueIndex, buffTimeIndex)
+  int targetCountColumn = 2, buffValueColumn = 7, buffTimeColumn = 5;
+  FIELDS_AFTER(SkillFunction_Copy, buffType, targetCountColumn, buffValueColumn, buffTimeColumn)
   void Execute() override;
   void Clear() override;
 

@@ -42,26 +42,26 @@ void SkillFunction_ActiveSound::ActiveSound() const {
 void SkillFunction_Animator::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
   Listen(GetOrAdd<ClipPlayer>(Owner())->event,
-         [this](const ClipEvent& event) { ReportEvent(SkillEvent::Event, nullptr, event.name); });
+         [this](const ClipEvent& event) { ReportEvent(SkillEvent::ClipEvent, nullptr, event.name); });
 }
 
 void SkillFunction_Animator::OnEnded() { Owner().Get<ClipPlayer>()->Stop(); }
 
 Routine SkillFunction_CopyReturn::ReportAfterTime() {
-  co_await Seconds(timeIndex ? Skill->GetValue(timeIndex) : returnTime);
+  co_await Seconds(timeColumn ? Skill->GetValue(timeColumn) : returnTime);
   ReportEvent(SkillEvent::Time);
 }
 
 void SkillFunction_ShowLater::Execute() {
-  if (!shown) return;
-  shown->SetActive(false);
+  if (!objectToShow) return;
+  objectToShow->SetActive(false);
   Start(ShowAfterDelay());
 }
 
 Routine SkillFunction_ShowLater::ShowAfterDelay() {
-  const float delay = Skill->GetValue(delayTimeIndex) * float(projectile ? projectile->No : 0);
+  const float delay = Skill->GetValue(delayPerProjectileColumn) * float(parentProjectile ? parentProjectile->No : 0);
   if (delay > 0) co_await Seconds(delay);
-  shown->SetActive(true);
+  objectToShow->SetActive(true);
 }
 
 void SkillFunction_Particle::Initialize(SkillController& skillController) {
@@ -71,8 +71,8 @@ void SkillFunction_Particle::Initialize(SkillController& skillController) {
 
 Routine SkillFunction_Particle::PlayParticles() {
   constexpr float fadeTime = 0.5f;  // seconds in which the last particles vanish
-  float playSeconds = Skill->GetValue(durationIndex);
-  if (!durationIndex)
+  float playSeconds = Skill->GetValue(durationColumn);
+  if (!durationColumn)
     for (const Particles* particles : particles_) playSeconds = std::max(playSeconds, particles->Duration());
   co_await Seconds(std::max(0.f, playSeconds - fadeTime));
   for (Particles* particles : particles_) particles->Stop();
@@ -86,21 +86,21 @@ void SkillFunction_OnGround::Initialize(SkillController& skillController) {
 }
 
 void SkillFunction_OnGround::Execute() {
-  constexpr float normalCenterHeight = 0.55f, hugeCenterHeight = 1.5f;  // above the feet, in units
+  constexpr float normalMonsterCenterHeight = 0.55f, hugeMonsterCenterHeight = 1.5f;  // above the feet, in units
   Owner().SetPosition(initialPosition_);
   const MonsterController* target = Skill->TargetUnit.Get();
   const float centerHeight = target ? (target->GetCenter() - target->GetFeetPosition()).y : 0;
-  if (centerHeight <= normalCenterHeight) return;
-  Vec2 position = Owner().WorldPosition() - Vec2{0, centerHeight - normalCenterHeight};
+  if (centerHeight <= normalMonsterCenterHeight) return;
+  Vec2 position = Owner().WorldPosition() - Vec2{0, centerHeight - normalMonsterCenterHeight};
   // Under a huge monster, the object must not be higher than the monster's feet.
-  if (centerHeight > hugeCenterHeight) position.y = std::min(position.y, target->GetFeetPosition().y);
+  if (centerHeight > hugeMonsterCenterHeight) position.y = std::min(position.y, target->GetFeetPosition().y);
   Owner().SetWorldPosition(position);
 }
 
 void SkillFunction_RandomImage::Execute() {
-  if (sprites.empty()) return;
-  const bool isRandom = !inTurn || !projectile;
-  const size_t index =
-      isRandom ? size_t(GetRandom().Int(0, int(sprites.size()))) : size_t(projectile->No) % sprites.size();
-  GetOrAdd<Sprite>(Owner())->SetPicture(sprites[index]);
+  if (pictureNames.empty()) return;
+  const bool isRandom = !usesPicturesInOrder || !parentProjectile;
+  const size_t index = isRandom ? size_t(GetRandom().Int(0, int(pictureNames.size())))
+                                : size_t(parentProjectile->No) % pictureNames.size();
+  GetOrAdd<Sprite>(Owner())->SetPicture(pictureNames[index]);
 }

@@ -23,7 +23,7 @@ class SkillFunction_ActiveSound : public SkillFunction {
   void ActiveSound() const;
 };
 
-// Reports each event in the object's animation clip as SkillEvent::Event.
+// Reports each event in the object's animation clip as SkillEvent::ClipEvent.
 class SkillFunction_Animator : public SkillFunction {
  public:
   void Initialize(SkillController& skillController) override;
@@ -33,21 +33,21 @@ class SkillFunction_Animator : public SkillFunction {
 // A timer. Reports the event Time when the timer has expired.
 class SkillFunction_CopyReturn : public SkillFunction {
  public:
-  float returnTime = 1;  // seconds; used if `timeIndex` is 0
-  int timeIndex = 0;     // the column with the seconds
-  FIELDS(returnTime, timeIndex)
+  float returnTime = 1;  // seconds; used if `timeColumn` is 0
+  int timeColumn = 0;    // the column with the seconds
+  FIELDS(returnTime, timeColumn)
   void Execute() override { Start(ReportAfterTime()); }
 
  private:
   Routine ReportAfterTime();
 };
 
-// Shows the object `shown` after a delay. The delay grows from one projectile of a cast to the next.
+// Shows the object `objectToShow` after a delay. The delay grows from one projectile of a cast to the next.
 class SkillFunction_ShowLater : public SkillFunction {
  public:
-  Ref<Object> shown;
-  int delayTimeIndex = 4;  // the column with the seconds between two projectiles
-  FIELDS(shown, delayTimeIndex)
+  Ref<Object> objectToShow;
+  int delayPerProjectileColumn = 4;  // the column with the seconds between two projectiles
+  FIELDS(objectToShow, delayPerProjectileColumn)
   void Execute() override;
 
  private:
@@ -58,8 +58,8 @@ class SkillFunction_ShowLater : public SkillFunction {
 // vanished.
 class SkillFunction_Particle : public SkillFunction {
  public:
-  int durationIndex = 0;  // the column with the seconds; 0: the particles play for their usual duration
-  FIELDS(durationIndex)
+  int durationColumn = 0;  // the column with the seconds; 0: the particles play for their usual duration
+  FIELDS(durationColumn)
   void Initialize(SkillController& skillController) override;
   void Execute() override { Start(PlayParticles()); }
 
@@ -78,11 +78,11 @@ class SkillFunction_OnGround : public SkillFunction {
   Vec2 initialPosition_;
 };
 
-// Shows a random picture. With `inTurn`, each projectile shows the next picture instead.
+// Shows a random picture. With `usesPicturesInOrder`, each projectile shows the next picture instead.
 class SkillFunction_RandomImage : public SkillFunction {
  public:
-  std::vector<std::string> sprites;
-  bool inTurn = false;
-  FIELDS(sprites, inTurn)
+  std::vector<std::string> pictureNames;
+  bool usesPicturesInOrder = false;
+  FIELDS(pictureNames, usesPicturesInOrder)
   void Execute() override;
 };

@@ -8,7 +8,7 @@
 #include "engine/base/signal.h"
 #include "foundation/ids/monster_type.h"
 
-// The content of a box that the player has opened. InGameExpController::GrantAndCloseBox grants it.
+// The content of a box that the player has opened. InGameExpController::GrantPrizesAndCloseBox grants it.
 struct BoxReward {
   std::string id;
   bool isLucky = false;
@@ -20,7 +20,7 @@ struct BattleEvents {
   // ---- choices ----
   // The battle is paused until the player has chosen. If a signal has no listeners, the battle makes the choice itself.
   Signal<> levelUpChoiceOpened;  // handled with InGameExpController::GetOffers, RerollOffers and ChooseOffer
-  Signal<> boxOpened;            // handled with InGameExpController::GetOpenBox and GrantAndCloseBox
+  Signal<> boxOpened;            // handled with InGameExpController::GetOpenBox and GrantPrizesAndCloseBox
   Signal<> reviveOffered;        // handled with InGameSkillController::UseItem or InGameWallController::DeclineRevive
 
   // ---- events that are announced on the screen ----

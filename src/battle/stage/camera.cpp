@@ -13,7 +13,7 @@ COMPONENT(InGameCameraController)
 COMPONENT(InGameColliderController)
 COMPONENT(AtScreenEdge)
 COMPONENT(FixedFieldPosition)
-COMPONENT(SmallOverBoard)
+COMPONENT(OverBoardShrinker)
 COMPONENT(StageShake)
 RANGES(StageShake, {"delay", 0, 10}, {"amount", 0, 1}, {"time", 0, 2})
 
@@ -35,8 +35,8 @@ void InGameCameraController::Shake(float maxDistance, float seconds) {
 }
 
 // Stops the shaking when the battle is paused. Otherwise the view behind a popup would go on shaking.
-void InGameCameraController::SetGameState(InGameState command) {
-  if (command != InGameState::GamePause || !ShakeManager::IsInstance()) return;
+void InGameCameraController::SetGameState(InGameState newState) {
+  if (newState != InGameState::GamePause || !ShakeManager::IsInstance()) return;
   if (stageCamera->viewpoint) ShakeManager::Instance()->DeregistShake(*stageCamera->viewpoint);
 }
 
@@ -66,7 +66,7 @@ void InGameColliderController::OnUpdate(float) {
     if (Object* edge = Owner().Find(name)) edge->SetWorldPosition(position);
 }
 
-void AtScreenEdge::OnCreated() { templateX_ = Owner().Position().x; }
+void AtScreenEdge::OnCreated() { narrowScreenX_ = Owner().Position().x; }
 
 void AtScreenEdge::OnUpdate(float) {
   const InGameStage* stage = InGameStage::Instance();
@@ -74,26 +74,26 @@ void AtScreenEdge::OnUpdate(float) {
   const ::Camera& camera = *stage->Camera->stageCamera;
   const float narrowestHalfWidth = camera.halfHeight * 9 / 16;
   const float extraWidth = camera.VisibleArea().Size().x / 2 - narrowestHalfWidth;
-  const bool isAtLeftEdge = templateX_ < 0;
-  Owner().SetPosition({templateX_ + (isAtLeftEdge ? -extraWidth : extraWidth), Owner().Position().y});
+  const bool isAtLeftEdge = narrowScreenX_ < 0;
+  Owner().SetPosition({narrowScreenX_ + (isAtLeftEdge ? -extraWidth : extraWidth), Owner().Position().y});
 }
 
-void SmallOverBoard::OnShown() {
+void OverBoardShrinker::OnShown() {
   SetEnabled(true);
   UpdateScale();
 }
 
 // Updates the scale until the projectile has its full size, and then disables this component.
-void SmallOverBoard::OnUpdate(float) {
+void OverBoardShrinker::OnUpdate(float) {
   UpdateScale();
   const bool isStillSmall = Owner().Scale().x < 1;
   SetEnabled(isStillSmall);
 }
 
-void SmallOverBoard::UpdateScale() {
+void OverBoardShrinker::UpdateScale() {
   // Uses the parent's position, because it is the same and is already calculated.
   const float parentY = Owner().Parent()->WorldPosition().y;
-  const float progress = (parentY - heights.x) / (heights.y - heights.x);
-  const float scale = size + (1 - size) * std::clamp(progress, 0.f, 1.f);
+  const float progress = (parentY - scalingRangeY.x) / (scalingRangeY.y - scalingRangeY.x);
+  const float scale = scaleOverBoard + (1 - scaleOverBoard) * std::clamp(progress, 0.f, 1.f);
   if (Owner().Scale().x != scale) Owner().SetScale(scale);
 }

@@ -7,7 +7,7 @@
 
 class InGameCameraController : public InGameStageObject {
  public:
-  void SetGameState(InGameState command) override;
+  void SetGameState(InGameState newState) override;
   Vec2 GetCollectTargetPosition() const;  // the point in the world to which collected items fly
   Vec2 ToWorld(Vec2 pixel) const { return stageCamera->ScreenToWorld(pixel); }
   const Rect& GetVisibleField() const { return field; }
@@ -63,7 +63,7 @@ class AtScreenEdge : public Component {
   void OnUpdate(float seconds) override;
 
  private:
-  float templateX_ = 0;  // the x coordinate in the template
+  float narrowScreenX_ = 0;  // the x coordinate in the template
 };
 
 // Keeps its object at `position` in the world, even if the parent object moves. Used in the templates of skills.
@@ -78,11 +78,12 @@ class FixedFieldPosition : public Component {
 };
 
 // Makes the sprites of a projectile smaller over the board, so that they don't hide the heroes.
-class SmallOverBoard : public Component {
+class OverBoardShrinker : public Component {
  public:
-  float size = 0.42f;          // the scale over the board; the scale over the field is 1
-  Vec2 heights{-5.2f, -3.6f};  // the y coordinates where the sprites start to grow, and where they have their full size
-  FIELDS(size, heights)
+  float scaleOverBoard = 0.42f;  // the scale over the board; the scale over the field is 1
+  // The y coordinates where the sprites start to grow, and where they have their full size.
+  Vec2 scalingRangeY{-5.2f, -3.6f};
+  FIELDS(scaleOverBoard, scalingRangeY)
 
  protected:
   void OnShown() override;

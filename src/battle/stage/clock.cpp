@@ -17,8 +17,8 @@ COMPONENT(InGameTimeController)
 namespace {
 constexpr float battleSpeeds[] = {1, 1.5f, 2, 3, 4, 5, 6};
 constexpr float boxCountdownTime = 30;  // the screen shows a countdown for the last 30 seconds until a box appears
-constexpr int beforeStart = -1, firstSecond = 0;  // seconds of the battle
-constexpr int fastMusicTime = 10;                 // the music is faster in the last 10 seconds of a resource dungeon
+constexpr int secondBeforeStart = -1, firstSecond = 0;  // seconds of the battle
+constexpr int fastMusicTime = 10;  // the music is faster in the last 10 seconds of a resource dungeon
 
 // Returns the game speed for `speedStep`, the saved setting from 1 to 7. The settings 4 and 7 need the item
 // InGameSpeedX3. Without this item, their speed is 1.
@@ -34,7 +34,7 @@ void InGameTimeController::Initialize() {
   CurrentTime = 0;
   chosenTimeScale_ = GetUnlockedBattleSpeed(UserDataManager::BattleSpeedStep());
   for (const auto& [spawnSecond, spawnRows] :
-       Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveInfo->SpawnInfoIndex))
+       Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveSourceStage->SpawnInfoIndex))
     for (const InGameStageSpawnInfoData* spawnRow : spawnRows) {
       const bool isBoxWithCountdown = spawnRow->IsBox() && spawnRow->RushHour;
       if (!isBoxWithCountdown) continue;
@@ -56,16 +56,16 @@ void InGameTimeController::Initialize() {
 void InGameTimeController::Clear() {
   GameStart = IsPaused = false;
   chosenTimeScale_ = 1;
-  slowMotionSeconds_ = -1;
+  elapsedSlowMotionSeconds_ = -1;
   SetTimeScale();
 }
 
-void InGameTimeController::SetGameState(InGameState command) {
-  switch (command) {
+void InGameTimeController::SetGameState(InGameState newState) {
+  switch (newState) {
     case InGameState::GameStart:
       GameStart = TimeFlow = TimeFlow_Skill = true;
       CurrentTime = 0;
-      RunScheduledEvents(beforeStart, firstSecond);
+      RunEventsBetween(secondBeforeStart, firstSecond);
       return SetTimeScale();
     case InGameState::GamePause: return SetPause(true);
     case InGameState::GameContinue: return SetPause(false);
@@ -88,18 +88,19 @@ void InGameTimeController::SetPause(bool pause) {
 // Updates the speed of the game. Also adjusts the fixed steps, so that a battle has the same result at any game speed.
 void InGameTimeController::SetTimeScale() {
   Time& time = GetWorld().time;
-  const bool isSlow = slowMotionSeconds_ >= 0;
+  const bool isSlow = elapsedSlowMotionSeconds_ >= 0;
   time.scale = IsPaused ? 0
-               : isSlow ? bossDieTimeScaleAnimationCurve.GetValue(slowMotionSeconds_ / bossDieTimeScaleAnimationTime)
-                        : chosenTimeScale_;
+               : isSlow
+                   ? bossDieTimeScaleAnimationCurve.GetValue(elapsedSlowMotionSeconds_ / bossDieTimeScaleAnimationTime)
+                   : chosenTimeScale_;
   const float gameSecondsPerStep = isSlow ? 0.02f : 0.015f;
   if (time.scale > 0) time.step = gameSecondsPerStep / time.scale;
-  UpdateMute();
+  MuteSoundsInSlowMotion();
 }
 
 // Mutes the sound effects during the slow motion after a boss's death, but not while the battle is paused.
-void InGameTimeController::UpdateMute() {
-  const bool shouldMute = slowMotionSeconds_ >= 0 && !IsPaused;
+void InGameTimeController::MuteSoundsInSlowMotion() {
+  const bool shouldMute = elapsedSlowMotionSeconds_ >= 0 && !IsPaused;
   const bool wasMuted = std::exchange(isMuted_, shouldMute);
   if (wasMuted != shouldMute && SoundManager::IsInstance()) SoundManager::Instance()->StopSFX(shouldMute);
 }
@@ -117,7 +118,7 @@ void InGameTimeController::ChangeTimeScale() {
 }
 
 void InGameTimeController::SetBossEffect(bool active) {
-  slowMotionSeconds_ = active ? 0 : -1;
+  elapsedSlowMotionSeconds_ = active ? 0 : -1;
   SetTimeScale();
 }
 
@@ -130,9 +131,9 @@ void InGameTimeController::OnUpdate(float seconds) {
     BerserkTime -= seconds;
     if (BerserkTime <= 0) Stage().Board->RefreshItemBuff(inactive);
   }
-  if (slowMotionSeconds_ >= 0) {
-    slowMotionSeconds_ += GetWorld().time.realFrameSeconds;
-    if (slowMotionSeconds_ > bossDieTimeScaleAnimationTime)
+  if (elapsedSlowMotionSeconds_ >= 0) {
+    elapsedSlowMotionSeconds_ += GetWorld().time.realFrameSeconds;
+    if (elapsedSlowMotionSeconds_ > bossDieTimeScaleAnimationTime)
       SetBossEffect(inactive);
     else
       SetTimeScale();
@@ -142,7 +143,7 @@ void InGameTimeController::OnUpdate(float seconds) {
   if (!TimeFlow_Skill) return;
   const int previousSecond = int(CurrentTime);
   CurrentTime += seconds;
-  RunScheduledEvents(previousSecond, int(CurrentTime));
+  RunEventsBetween(previousSecond, int(CurrentTime));
   EmitRushHourAndBoxTimer();
   if (GameStart) EndIfTimeIsUp();
 }
@@ -158,7 +159,7 @@ void InGameTimeController::EmitRushHourAndBoxTimer() {
 }
 
 // Starts the monster waves of each second since the previous frame. A slow frame can last several seconds.
-void InGameTimeController::RunScheduledEvents(int previousSecond, int currentSecond) {
+void InGameTimeController::RunEventsBetween(int previousSecond, int currentSecond) {
   if (currentSecond <= previousSecond) return;
   for (int second = previousSecond + 1; second <= currentSecond; ++second) Stage().Spawner->ActiveSpawnWave(second);
   Stage().Delegate->TimeInfoChange.Execute();

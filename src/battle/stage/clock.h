@@ -11,7 +11,7 @@ class InGameTimeController : public InGameStageObject {
  public:
   void Initialize() override;
   void Clear() override;
-  void SetGameState(InGameState command) override;
+  void SetGameState(InGameState newState) override;
 
   void SetPause(bool pause);
   void SetTimeScale();              // updates the speed of the game
@@ -37,14 +37,14 @@ class InGameTimeController : public InGameStageObject {
   void OnUpdate(float seconds) override;
 
  private:
-  void UpdateMute();
+  void MuteSoundsInSlowMotion();
   void EmitRushHourAndBoxTimer();
-  void RunScheduledEvents(int previousSecond, int currentSecond);
+  void RunEventsBetween(int previousSecond, int currentSecond);
   void EndIfTimeIsUp();
   std::vector<float> boxSpawnTimes_;  // the seconds of the battle in which the boxes with a countdown appear
   size_t nextBoxIndex_ = 0;           // in boxSpawnTimes_
   bool wasRushHour_ = false;
   float chosenTimeScale_ = 1;
-  float slowMotionSeconds_ = -1;  // real seconds since the slow motion began; -1: there is no slow motion
+  float elapsedSlowMotionSeconds_ = -1;  // real seconds since the slow motion began; -1: there is no slow motion
   bool isMuted_ = false;
 };

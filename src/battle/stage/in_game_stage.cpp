@@ -33,11 +33,11 @@
 COMPONENT(InGameStage)
 COMPONENT(InGameDelegateController)
 
-void InGameStage::Begin(const BattleSetup& setup, const InGameStageInfoData* info, const InGameStageInfoData* waveInfo,
-                        const std::function<void()>& onInitialized) {
+void InGameStage::Begin(const BattleSetup& setup, const InGameStageInfoData* stageInfo,
+                        const InGameStageInfoData* waveSourceStage, const std::function<void()>& onInitialized) {
   Setup = setup;
-  Info = info;
-  WaveInfo = waveInfo;
+  Info = stageInfo;
+  WaveSourceStage = waveSourceStage;
   PrepareStage();
   const auto addController = [this]<class T>(T*& controller) {
     const std::vector<T*> found = Owner().GetAllInTree<T>(includeHidden);
@@ -45,8 +45,8 @@ void InGameStage::Begin(const BattleSetup& setup, const InGameStageInfoData* inf
     controllers_.push_back(controller = found.front());
   };
   addController(Delegate), addController(Camera), addController(ScreenEdges), addController(Skill), addController(Wall),
-      addController(Detect), addController(Board), addController(Spawner);
-  addController(Drops), addController(Time), addController(Collect), addController(Exp);
+      addController(MonsterDetector), addController(Board), addController(Spawner);
+  addController(Drops), addController(Time), addController(DropCollector), addController(Exp);
   for (InGameStageObject* controller : controllers_) controller->Initialize();
   Listen(PopupsClosed(), [this] {
     if (isWaitingForPopups_) SetGameContinue();
@@ -72,16 +72,17 @@ float InGameStage::GetResistReduceDamageRatio(AttributeType type) const {
   return resist ? (100 - *resist) / 100 : 1;
 }
 
-std::map<int, MonsterType> InGameStage::GetMonsterTypes() const {
+std::map<int, MonsterType> InGameStage::ChooseMonsterTypes() const {
   std::map<int, MonsterType> monsterTypes;
-  if (const auto* monsterRows = Table_Monster::Instance()->GetMonsterData(WaveInfo->Chapter, WaveInfo->StageNo))
+  if (const auto* monsterRows =
+          Table_Monster::Instance()->GetMonsterData(WaveSourceStage->Chapter, WaveSourceStage->StageNo))
     for (const auto& [no, monsterRow] : *monsterRows) monsterTypes[no] = monsterRow->MonsterType;
   return monsterTypes;
 }
 
 void InGameStage::OnMonsterDied() { Exp->CountKill(); }
 
-int InGameStage::GetIngredientCount(CurrencyType ingredient) const {
+int InGameStage::GetIngredientDropCount(CurrencyType ingredient) const {
   const InGameStageDropInfoData* drops = Table_InGameStage::Instance()->GetStageDropInfoData(GetStageLevel());
   return drops && IsNormal() ? drops->GetDropCount(ingredient) : 0;
 }
@@ -90,26 +91,26 @@ std::pair<CurrencyType, BigInteger> InGameStage::GetRewardSoFar() const {
   return {CurrencyType::Gold, UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Gold)};
 }
 
-// ---- commands ----
+// ---- state ----
 
-void InGameStage::SetGameState(InGameState command, bool forced) {
-  if (command == State && !forced) return;
-  pendingCommands_.push_back(command);
-  const bool isAnotherCommandRunning = std::exchange(isHandlingCommands_, true);
-  if (isAnotherCommandRunning) return;
-  while (!pendingCommands_.empty()) {
-    SendCommandToControllers(pendingCommands_.front());
-    pendingCommands_.pop_front();
+void InGameStage::SetGameState(InGameState newState, bool forced) {
+  if (newState == State && !forced) return;
+  pendingStates_.push_back(newState);
+  const bool isAnotherStateBeingApplied = std::exchange(isApplyingStates_, true);
+  if (isAnotherStateBeingApplied) return;
+  while (!pendingStates_.empty()) {
+    ApplyGameState(pendingStates_.front());
+    pendingStates_.pop_front();
   }
-  isHandlingCommands_ = false;
+  isApplyingStates_ = false;
 }
 
-void InGameStage::SendCommandToControllers(InGameState command) {
-  State = command;
-  for (InGameStageObject* controller : controllers_) controller->SetGameState(command);
-  const bool isPlaying = command == InGameState::GameStart || command == InGameState::GameContinue;
+void InGameStage::ApplyGameState(InGameState newState) {
+  State = newState;
+  for (InGameStageObject* controller : controllers_) controller->SetGameState(newState);
+  const bool isPlaying = newState == InGameState::GameStart || newState == InGameState::GameContinue;
   State = isPlaying ? InGameState::Play : InGameState::Stop;
-  if (command == InGameState::GameStart)
+  if (newState == InGameState::GameStart)
     Analytics::LogProgressEvent(ProgressionStatus::Start, Setup.chapterNo, Setup.stageNo);
 }
 
@@ -122,12 +123,12 @@ void InGameStage::SetGameContinue() {
   if (openChoiceCount_ == 0 && !isWaitingForPopups_ && !IsOver) SetGameState(InGameState::GameContinue);
 }
 
-void InGameStage::BeginChoice() {
+void InGameStage::PauseForChoice() {
   ++openChoiceCount_;
   SetGamePause();
 }
 
-void InGameStage::EndChoice() {
+void InGameStage::ContinueAfterChoice() {
   --openChoiceCount_;
   SetGameContinue();
 }
@@ -152,11 +153,11 @@ void InGameStage::SendEndStatistics(bool isClear) const {
 // Sends the result of the player's first battle in a new stage to the analytics service.
 void InGameStage::SendFirstTryStatistics(std::string_view result) const {
   const bool isFirstTry = UserDataManager::LastStagePlayCount() == 1;
-  if (IsNormal() && IsNextStage() && isFirstTry)
+  if (IsNormal() && IsFirstUnclearedStage() && isFirstTry)
     Analytics::LogDesignEvent(fmt::format("StageProgress:{}:{}:FirstTry:{}", Setup.chapterNo, Setup.stageNo, result));
 }
 
-bool InGameStage::IsNextStage() const {
+bool InGameStage::IsFirstUnclearedStage() const {
   return Setup.chapterNo == UserDataManager::Chapter() && Setup.stageNo == UserDataManager::StageNo() + 1;
 }
 
@@ -212,7 +213,7 @@ void InGameStage::SaveNormalStageClear() {
       achievements.AddAchievementCount(QuestType::Stage, GetStageLevel(), event, wallPercent - savedPercent);
   }
 
-  const bool isFirstClear = IsNextStage();
+  const bool isFirstClear = IsFirstUnclearedStage();
   UserDataManager::AddClearStage(Setup.chapterNo, Setup.stageNo);
   if (isFirstClear) {
     Analytics::SendEvent(fmt::format("cf_stage_normal_{}", GetStageLevel()));

@@ -1,7 +1,7 @@
-// A running battle. InGameStage passes commands such as GamePause to all controllers.
+// A running battle. InGameStage passes each new state, such as GamePause, to all controllers.
 //
-// A controller can call SetGameState while it handles another command. The new command then waits until all controllers
-// have handled the first command.
+// A controller can call SetGameState while it handles another state. The new state then waits until all controllers
+// have handled the first one.
 #pragma once
 
 #include <deque>
@@ -18,7 +18,7 @@
 struct InGameStageInfoData;
 struct MonsterData;
 
-// The first four values are commands. After each command, the state becomes Play or Stop.
+// The first four values last only while the controllers handle them. Then the state becomes Play or Stop.
 #define IN_GAME_STATES(X) X(GameStart, 0) X(GamePause, 1) X(GameContinue, 2) X(GameEnd, 3) X(Play, 10) X(Stop, 11)
 ENUM(InGameState, int, IN_GAME_STATES)
 
@@ -31,7 +31,7 @@ class InGameStageObject : public Component {
  public:
   virtual void Initialize() {}  // called when all controllers exist
   virtual void Clear() {}       // called when the player leaves the battle
-  virtual void SetGameState(InGameState /*command*/) {}
+  virtual void SetGameState(InGameState /*newState*/) {}
 
  protected:
   InGameStage& Stage() const;
@@ -53,22 +53,22 @@ class InGameExpController;            // board/experience.h
 
 class InGameStage : public SceneSingleton<InGameStage> {
  public:
-  // Starts the battle. The waves and monsters come from `waveInfo`, which is usually the same row as `info`. Calls
-  // `onInitialized` before the first event of the battle.
-  void Begin(const BattleSetup& setup, const InGameStageInfoData* info, const InGameStageInfoData* waveInfo,
+  // Starts the battle. The waves and monsters come from `waveSourceStage`, which is usually the same row as
+  // `stageInfo`. Calls `onInitialized` before the first event of the battle.
+  void Begin(const BattleSetup& setup, const InGameStageInfoData* stageInfo, const InGameStageInfoData* waveSourceStage,
              const std::function<void()>& onInitialized = {});
   void Clear();
 
-  void SetGameState(InGameState command, bool forced = false);
+  void SetGameState(InGameState newState, bool forced = false);
   virtual void SetGamePause();  // pauses the battle; does nothing after its end
   void SetGameContinue();       // resumes the battle as soon as no choice and no popup is open
   void SetStageClear();
   void SetStageFail();
   void Abandon();  // ends the battle without a result page; the player keeps his rewards
 
-  // BeginChoice pauses the battle. The battle continues when EndChoice was called as often as BeginChoice.
-  void BeginChoice();
-  void EndChoice();
+  // The battle continues when ContinueAfterChoice was called as often as PauseForChoice.
+  void PauseForChoice();
+  void ContinueAfterChoice();
   bool EnableUserAct() const;  // returns false while a popup or a choice is open, and while the player drags a hero
 
   bool IsNormal() const { return Setup.stageType == StageType::Normal; }
@@ -83,17 +83,17 @@ class InGameStage : public SceneSingleton<InGameStage> {
 
   // ---- rules that dungeons override ----
   // Returns the monster type for each number in the wave schedule.
-  virtual std::map<int, MonsterType> GetMonsterTypes() const;
+  virtual std::map<int, MonsterType> ChooseMonsterTypes() const;
   virtual void StrengthenMonster(MonsterData& /*row*/) const {}  // changes the values of a monster for this battle
   virtual void OnMonsterDied();                                  // called after the monster has dropped its items
   // Returns how many pieces of this ingredient all monsters drop together, without the bonus of relics.
-  virtual int GetIngredientCount(CurrencyType ingredient) const;
+  virtual int GetIngredientDropCount(CurrencyType ingredient) const;
   // Returns the type and the amount of the main reward that the player has earned so far.
   virtual std::pair<CurrencyType, BigInteger> GetRewardSoFar() const;
 
   BattleSetup Setup;
   const InGameStageInfoData* Info = nullptr;
-  const InGameStageInfoData* WaveInfo = nullptr;
+  const InGameStageInfoData* WaveSourceStage = nullptr;
   InGameState State = InGameState::GameStart;
   bool IsOver = false;
   BattleEvents Events;
@@ -103,12 +103,12 @@ class InGameStage : public SceneSingleton<InGameStage> {
   InGameColliderController* ScreenEdges = nullptr;
   InGameSkillController* Skill = nullptr;
   InGameWallController* Wall = nullptr;
-  InGameMonsterDetectController* Detect = nullptr;
+  InGameMonsterDetectController* MonsterDetector = nullptr;
   InGameCharacterController* Board = nullptr;
   InGameMonsterSpawnController* Spawner = nullptr;
   InGameDropItemController* Drops = nullptr;
   InGameTimeController* Time = nullptr;
-  InGameCollectController* Collect = nullptr;
+  InGameCollectController* DropCollector = nullptr;
   InGameExpController* Exp = nullptr;
 
  protected:
@@ -127,15 +127,15 @@ class InGameStage : public SceneSingleton<InGameStage> {
  private:
   void OnPaused(bool paused) override;
   void OnQuitting() override { Abandon(); }
-  void SendCommandToControllers(InGameState command);
+  void ApplyGameState(InGameState newState);
   void End(bool isClear);
   void SendEndStatistics(bool isClear) const;
   void SendFirstTryStatistics(std::string_view result) const;
-  bool IsNextStage() const;     // returns whether this is the first normal stage that the player hasn't won yet
-  void SaveNormalStageClear();  // saves the victory in a normal stage
+  bool IsFirstUnclearedStage() const;  // returns whether this is the first normal stage that the player hasn't won yet
+  void SaveNormalStageClear();         // saves the victory in a normal stage
   std::vector<InGameStageObject*> controllers_;
-  std::deque<InGameState> pendingCommands_;  // the command that is being handled, and those that wait
-  bool isHandlingCommands_ = false;
+  std::deque<InGameState> pendingStates_;  // the state that is being applied, and those that wait
+  bool isApplyingStates_ = false;
   int openChoiceCount_ = 0;
   bool isWaitingForPopups_ = false;  // whether the battle continues when the last popup closes
 };

@@ -29,12 +29,13 @@ Routine InGameManager::OnLoad(std::function<void(float)> progress) {
 }
 
 void InGameManager::LoadProcessComplete() {
-  const bool isNextStage = setup_.stageType == StageType::Normal && setup_.chapterNo == UserDataManager::Chapter() &&
-                           setup_.stageNo == UserDataManager::StageNo() + 1;
+  const bool isFirstUnclearedStage = setup_.stageType == StageType::Normal &&
+                                     setup_.chapterNo == UserDataManager::Chapter() &&
+                                     setup_.stageNo == UserDataManager::StageNo() + 1;
   InGameStageManager::Instance()->LoadStage(setup_, [this] { battleStarting.Emit(); });
   if (!InGameStage::IsInstance()) return;
   QuestManager::SendUserEventAction(UserEventType::GamePlay, 1);
-  if (isNextStage) UserDataManager::SetLastStagePlayCount(UserDataManager::LastStagePlayCount() + 1);
+  if (isFirstUnclearedStage) UserDataManager::SetLastStagePlayCount(UserDataManager::LastStagePlayCount() + 1);
 }
 
 // Heroes and monsters use the stage when they return to their pools. So the stage must be destroyed last.
@@ -52,7 +53,7 @@ void InGameManager::Clear() {
 
 namespace {
 // Returns the stage number of this battle in Table_InGameStage. In the tower, many floors have the same stage number.
-int GetStageRowNo(const BattleSetup& setup) {
+int GetStageNoInTable(const BattleSetup& setup) {
   if (setup.stageType == StageType::Dungeon_Rift) return 1;
   if (setup.stageType != StageType::Dungeon_InfinityTower) return setup.stageNo;
   return Table_InGameStage::Instance()->GetInfinityTowerStageIndex(setup.stageNo);
@@ -72,31 +73,32 @@ const InGameStageInfoData* FindNearestStageRow(int chapter, int stageNo) {
 
 void InGameStageManager::LoadStage(const BattleSetup& setup, const std::function<void()>& onInitialized) {
   UnloadStage();
-  BattleSetup playedSetup = setup;
+  BattleSetup adjustedSetup = setup;
   const bool isNormal = setup.stageType == StageType::Normal;
   if (isNormal) {
-    playedSetup.stageNo = std::clamp(setup.stageNo, 1, Function::GetStageCount());
-    UserDataManager::SetSelectedStageNo(playedSetup.stageNo);
+    adjustedSetup.stageNo = std::clamp(setup.stageNo, 1, Function::GetStageCount());
+    UserDataManager::SetSelectedStageNo(adjustedSetup.stageNo);
   } else {
-    playedSetup.chapterNo = int(setup.stageType);
+    adjustedSetup.chapterNo = int(setup.stageType);
   }
-  const InGameStageInfoData* stageRow = FindNearestStageRow(playedSetup.chapterNo, GetStageRowNo(playedSetup));
+  const InGameStageInfoData* stageRow = FindNearestStageRow(adjustedSetup.chapterNo, GetStageNoInTable(adjustedSetup));
   const Template* stageTemplate = Template::Load(
-      "templates/stages/" + (isNormal ? fmt::format("chapter{:03}", playedSetup.chapterNo) : Name(setup.stageType)));
+      "templates/stages/" + (isNormal ? fmt::format("chapter{:03}", adjustedSetup.chapterNo) : Name(setup.stageType)));
   if (!stageRow || !stageTemplate)
-    return LogError("there is no battle {}-{}", playedSetup.chapterNo, playedSetup.stageNo);
-  stage_ = stageTemplate->CreateObject(Owner());
-  if (isNormal && !lightTemplates.empty())
-    if (const std::string& lightTemplate = lightTemplates[size_t(playedSetup.stageNo - 1) % lightTemplates.size()];
+    return LogError("there is no battle {}-{}", adjustedSetup.chapterNo, adjustedSetup.stageNo);
+  stageObject_ = stageTemplate->CreateObject(Owner());
+  if (isNormal && !lightingTemplates.empty())
+    if (const std::string& lightTemplate =
+            lightingTemplates[size_t(adjustedSetup.stageNo - 1) % lightingTemplates.size()];
         !lightTemplate.empty())
-      CreateObject("templates/stages/places/" + lightTemplate, *stage_);
-  InGameStage::Instance()->Begin(playedSetup, stageRow, stageRow, onInitialized);
+      CreateObject("templates/stages/places/" + lightTemplate, *stageObject_);
+  InGameStage::Instance()->Begin(adjustedSetup, stageRow, stageRow, onInitialized);
 }
 
 void InGameStageManager::UnloadStage() {
-  if (!stage_) return;
-  if (InGameStage* stage = stage_->Get<InGameStage>()) stage->Clear();
-  stage_->Destroy();
+  if (!stageObject_) return;
+  if (InGameStage* stage = stageObject_->Get<InGameStage>()) stage->Clear();
+  stageObject_->Destroy();
 }
 
 // ---- pools ----
@@ -121,7 +123,7 @@ MonsterController* InGameMonsterManager::Generate(const MonsterParameters& param
 MonsterData InGameMonsterManager::GetMonsterData(int no) const {
   const InGameStage& stage = *InGameStage::Instance();
   const MonsterData* tableRow =
-      Table_Monster::Instance()->GetMonsterData(stage.WaveInfo->Chapter, stage.WaveInfo->StageNo, no);
+      Table_Monster::Instance()->GetMonsterData(stage.WaveSourceStage->Chapter, stage.WaveSourceStage->StageNo, no);
   MonsterData monster = tableRow ? *tableRow : MonsterData();
   monster.No = no;
   stage.StrengthenMonster(monster);
@@ -132,7 +134,7 @@ void InGameExpManager::Initialize() {
   Object& orbParent = Owner().AddChild("Experience");
   orbPool_.SetParent(orbParent);
   boxPool_.SetParent(orbParent);
-  for (const ExpData& orbData : expDatas)
+  for (const ExpData& orbData : orbSizesByExp)
     orbPool_.Add(orbData.ExpType, Template::Load("templates/pickups/exp-" + Name(orbData.ExpType)));
   for (const HiddenBoxData& box : Table_Skill::Instance()->HiddenBox)
     boxPool_.Add(box.ID, Template::Load("templates/pickups/" + box.ID));
@@ -140,12 +142,12 @@ void InGameExpManager::Initialize() {
 
 ExprienceObject* InGameExpManager::Generate(Vec2 position, float exp) {
   ExpType orbSize = ExpType::Small;
-  for (size_t i = 1; i < expDatas.size() && expDatas[i].Exp <= exp; ++i) orbSize = expDatas[i].ExpType;
+  for (size_t i = 1; i < orbSizesByExp.size() && orbSizesByExp[i].Exp <= exp; ++i) orbSize = orbSizesByExp[i].ExpType;
   return orbPool_.Generate(orbSize, position, exp);
 }
 
-BoxObject* InGameExpManager::GenerateBox(const std::string& boxID, Vec2 position, bool killsMonsters) {
-  return boxPool_.Generate(boxID, position, boxID, killsMonsters);
+BoxObject* InGameExpManager::GenerateBox(const std::string& boxID, Vec2 position, bool mustKillMonstersFirst) {
+  return boxPool_.Generate(boxID, position, boxID, mustKillMonstersFirst);
 }
 
 void InGameDropItemManager::Initialize() {

@@ -32,11 +32,11 @@ class InGameStageManager : public SceneSingleton<InGameStageManager> {
   void UnloadStage();
 
   // The name of the light template for each stage of a chapter. An empty name means daylight.
-  std::vector<std::string> lightTemplates;
-  FIELDS(lightTemplates)
+  std::vector<std::string> lightingTemplates;
+  FIELDS(lightingTemplates)
 
  private:
-  Handle<Object> stage_;
+  Handle<Object> stageObject_;
 };
 
 class InGameCharacterManager : public SceneSingleton<InGameCharacterManager> {
@@ -74,14 +74,14 @@ class InGameExpManager : public SceneSingleton<InGameExpManager> {
  public:
   void Initialize() override;
   ExprienceObject* Generate(Vec2 position, float exp);
-  BoxObject* GenerateBox(const std::string& boxID, Vec2 position, bool killsMonsters);
+  BoxObject* GenerateBox(const std::string& boxID, Vec2 position, bool mustKillMonstersFirst);
   void Return(ExprienceObject& orb) { orbPool_.Return(orb); }
   void Return(BoxObject& box) { boxPool_.Return(box); }
   void Clear() { orbPool_.Clear(), boxPool_.Clear(); }
 
-  std::vector<ExpData> expDatas{
+  std::vector<ExpData> orbSizesByExp{
       {0, ExpType::Small}, {3, ExpType::Medium}, {10, ExpType::Large}, {40, ExpType::ExtraLarge}};
-  FIELDS(expDatas)
+  FIELDS(orbSizesByExp)
 
  private:
   PoolDictionary<ExpType, ExprienceObject> orbPool_;

@@ -10,58 +10,58 @@
 COMPONENT(InGameMonsterDetectController)
 
 void InGameMonsterDetectController::Initialize() {
-  Collider& area = *Owner().Get<Collider>();
-  Listen(area.entered, [this](Collider& other) {
+  Collider& detectionArea = *Owner().Get<Collider>();
+  Listen(detectionArea.entered, [this](Collider& other) {
     MonsterController* monster = other.Owner().Get<MonsterController>();
     const bool isKnown =
-        std::find(reachableMonsters_.begin(), reachableMonsters_.end(), monster) != reachableMonsters_.end();
+        std::find(targetsByEntryTime_.begin(), targetsByEntryTime_.end(), monster) != targetsByEntryTime_.end();
     if (!monster || isKnown) return;
-    if (IsHiddenBehindClock(*monster))
-      hiddenBosses_.push_back(monster);
+    if (IsCoveredByTimeDisplay(*monster))
+      coveredBosses_.push_back(monster);
     else
-      reachableMonsters_.push_back(monster);
+      targetsByEntryTime_.push_back(monster);
   });
-  Listen(area.exited, [this](Collider& other) {
+  Listen(detectionArea.exited, [this](Collider& other) {
     if (MonsterController* monster = other.Owner().Get<MonsterController>()) RemoveMonster(*monster);
   });
 }
 
 void InGameMonsterDetectController::Clear() {
-  reachableMonsters_.clear();
-  hiddenBosses_.clear();
+  targetsByEntryTime_.clear();
+  coveredBosses_.clear();
 }
 
 void InGameMonsterDetectController::RemoveMonster(MonsterController& monster) {
-  std::erase(reachableMonsters_, &monster);
-  std::erase(hiddenBosses_, &monster);
+  std::erase(targetsByEntryTime_, &monster);
+  std::erase(coveredBosses_, &monster);
 }
 
-bool InGameMonsterDetectController::IsHiddenBehindClock(const MonsterController& monster) const {
-  const Shape& area = Owner().Get<Collider>()->GetShape();
-  const float areaTop = Owner().WorldPosition().y + area.offset.y + area.size.y / 2;
-  return monster.IsBoss && !Stage().IsResourceDungeon() && monster.GetCenter().y > areaTop;
+bool InGameMonsterDetectController::IsCoveredByTimeDisplay(const MonsterController& monster) const {
+  const Shape& detectionArea = Owner().Get<Collider>()->GetShape();
+  const float detectionAreaTop = Owner().WorldPosition().y + detectionArea.offset.y + detectionArea.size.y / 2;
+  return monster.IsBoss && !Stage().IsResourceDungeon() && monster.GetCenter().y > detectionAreaTop;
 }
 
 void InGameMonsterDetectController::OnUpdate(float) {
-  std::erase_if(hiddenBosses_, [this](MonsterController* boss) {
-    if (IsHiddenBehindClock(*boss)) return false;
-    reachableMonsters_.push_back(boss);
+  std::erase_if(coveredBosses_, [this](MonsterController* boss) {
+    if (IsCoveredByTimeDisplay(*boss)) return false;
+    targetsByEntryTime_.push_back(boss);
     return true;
   });
 }
 
 MonsterController* InGameMonsterDetectController::GetNormalTargetMonster(MonsterController* previousTarget) {
-  if (reachableMonsters_.empty()) return nullptr;
-  for (size_t i = 0; i < std::min<size_t>(2, reachableMonsters_.size()); ++i)
-    if (previousTarget && reachableMonsters_[i] == previousTarget) return previousTarget;
-  const bool choosesSecondMonster = reachableMonsters_.size() > 1 && GetRandom().Float() < 0.1f;
-  return reachableMonsters_[choosesSecondMonster ? 1 : 0];
+  if (targetsByEntryTime_.empty()) return nullptr;
+  for (size_t i = 0; i < std::min<size_t>(2, targetsByEntryTime_.size()); ++i)
+    if (previousTarget && targetsByEntryTime_[i] == previousTarget) return previousTarget;
+  const bool choosesSecondMonster = targetsByEntryTime_.size() > 1 && GetRandom().Float() < 0.1f;
+  return targetsByEntryTime_[choosesSecondMonster ? 1 : 0];
 }
 
-MonsterController* InGameMonsterDetectController::GetRandomTargetMonster(float minArrivalRank, float maxArrivalRank) {
-  if (reachableMonsters_.empty()) return nullptr;
-  if (GetMonsterCount() <= 5) return GetRandom().Pick(reachableMonsters_);
-  const int firstIndex = Function::RoundToInt(float(GetMonsterCount()) * minArrivalRank),
-            endIndex = Function::RoundToInt(float(GetMonsterCount()) * maxArrivalRank);
-  return reachableMonsters_[size_t(std::min(GetRandom().Int(firstIndex, endIndex), GetMonsterCount() - 1))];
+MonsterController* InGameMonsterDetectController::GetRandomTargetMonster(float minOrderRatio, float maxOrderRatio) {
+  if (targetsByEntryTime_.empty()) return nullptr;
+  if (GetMonsterCountInRange() <= 5) return GetRandom().Pick(targetsByEntryTime_);
+  const int firstIndex = Function::RoundToInt(float(GetMonsterCountInRange()) * minOrderRatio),
+            endIndex = Function::RoundToInt(float(GetMonsterCountInRange()) * maxOrderRatio);
+  return targetsByEntryTime_[size_t(std::min(GetRandom().Int(firstIndex, endIndex), GetMonsterCountInRange() - 1))];
 }

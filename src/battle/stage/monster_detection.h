@@ -13,9 +13,9 @@ class InGameMonsterDetectController : public InGameStageObject {
   void Initialize() override;
   void Clear() override;
 
-  bool IsDetectMonster() const { return !reachableMonsters_.empty(); }
-  int GetMonsterCount() const { return int(reachableMonsters_.size()); }
-  const std::vector<MonsterController*>& GetAllMonsters() const { return reachableMonsters_; }
+  bool IsDetectMonster() const { return !targetsByEntryTime_.empty(); }
+  int GetMonsterCountInRange() const { return int(targetsByEntryTime_.size()); }
+  const std::vector<MonsterController*>& GetAllMonsters() const { return targetsByEntryTime_; }
   void RemoveMonster(MonsterController& monster);
 
   // Returns the target for a normal attack: one of the first two monsters in range. Keeps `previousTarget` if possible.
@@ -24,13 +24,13 @@ class InGameMonsterDetectController : public InGameStageObject {
   // Returns a random monster from a part of the monsters in range. The rank is 0 for the monster that came into range
   // first, and 1 for the last one. For example, 0 and 0.5 select the half that came into range first. Returns null if
   // no monster is in range.
-  MonsterController* GetRandomTargetMonster(float minArrivalRank, float maxArrivalRank);
+  MonsterController* GetRandomTargetMonster(float minOrderRatio, float maxOrderRatio);
 
  protected:
   void OnUpdate(float seconds) override;
 
  private:
-  bool IsHiddenBehindClock(const MonsterController& monster) const;  // can be true only for bosses
-  std::vector<MonsterController*> reachableMonsters_;
-  std::vector<MonsterController*> hiddenBosses_;  // the bosses that are still behind the clock on the screen
+  bool IsCoveredByTimeDisplay(const MonsterController& monster) const;  // can be true only for bosses
+  std::vector<MonsterController*> targetsByEntryTime_;
+  std::vector<MonsterController*> coveredBosses_;  // the bosses that are still behind the clock on the screen
 };

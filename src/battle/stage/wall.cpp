@@ -22,7 +22,7 @@ COMPONENT(HPController_Wall)
 void HPController_Wall::Initialize(float baseHP) {
   const InGameStage& stage = *InGameStage::Instance();
   missRatio_ = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Miss) / 100;
-  relicRecoveryPercent_ = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Regeneration);
+  relicRegenerationPercent_ = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Regeneration);
   const float healthFactor =
       stage.Skill->GetMaxHP() + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_HP) / 100;
   HPController::Initialize(std::round(baseHP * healthFactor));
@@ -43,7 +43,7 @@ void HPController_Wall::UpdateHealthDisplay() {
 void HPController_Wall::Clear() {
   HPController::Clear();
   skillSubscription_.End();
-  skillRecoveryPercent_ = relicRecoveryPercent_ = 0;
+  skillRegenerationPercent_ = relicRegenerationPercent_ = 0;
 }
 
 void HPController_Wall::TakeDamage(const DamageSource& source, float damage, bool critical, bool instantDeath) {
@@ -57,7 +57,7 @@ void HPController_Wall::TakeDamage(const DamageSource& source, float damage, boo
   Log("End Game");
   const bool canOfferRevive = stage.Skill->RemainReviveCount >= 1 && stage.Events.reviveOffered.HasListeners();
   if (!canOfferRevive) return stage.SetStageFail();
-  stage.BeginChoice();
+  stage.PauseForChoice();
   stage.Events.reviveOffered.Emit();
 }
 
@@ -77,13 +77,13 @@ void HPController_Wall::SetFlash(float strength) { InGameStage::Instance()->Wall
 
 void HPController_Wall::OnChangeSkill(PassiveSkillType skill, int) {
   const float percent = InGameStage::Instance()->Skill->GetPassiveSkillValue(skill);
-  if (skill == PassiveSkillType::Passive_HPRegenerationUp) skillRecoveryPercent_ = percent;
+  if (skill == PassiveSkillType::Passive_HPRegenerationUp) skillRegenerationPercent_ = percent;
   if (skill == PassiveSkillType::Passive_HPRecovery) AddHP(MaxHP * percent / 100);
 }
 
 void HPController_Wall::OnUpdate(float seconds) {
   HPController::OnUpdate(seconds);
-  const float percentPerSecond = skillRecoveryPercent_ + relicRecoveryPercent_;
+  const float percentPerSecond = skillRegenerationPercent_ + relicRegenerationPercent_;
   InGameStage& stage = *InGameStage::Instance();
   if (stage.State != InGameState::Play || !ActiveState || CurHP >= MaxHP || percentPerSecond <= 0) return;
   CurHP = std::min(MaxHP, CurHP + MaxHP * percentPerSecond / 100 * seconds);
@@ -117,15 +117,15 @@ void InGameWallController::Clear() {
   attackers_.clear();
 }
 
-void InGameWallController::SetGameState(InGameState command) {
-  if (command == InGameState::GameEnd) hp_->ActiveState = false;
+void InGameWallController::SetGameState(InGameState newState) {
+  if (newState == InGameState::GameEnd) hp_->ActiveState = false;
 }
 
 bool InGameWallController::IsReviveOffered() const { return !hp_->ActiveState && hp_->CurHP <= 0 && !Stage().IsOver; }
 
 void InGameWallController::Revive() {
   hp_->ActiveState = true;
-  Stage().EndChoice();
+  Stage().ContinueAfterChoice();
 }
 
 void InGameWallController::DeclineRevive() {

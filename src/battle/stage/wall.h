@@ -29,8 +29,8 @@ class HPController_Wall : public HPController {
  private:
   void UpdateHealthDisplay();
   void OnChangeSkill(PassiveSkillType skill, int level);
-  float skillRecoveryPercent_ = 0, relicRecoveryPercent_ = 0;  // of the maximum health, per second
-  float missRatio_ = 0;                                        // the probability that a hit does no damage, from 0 to 1
+  float skillRegenerationPercent_ = 0, relicRegenerationPercent_ = 0;  // of the maximum health, per second
+  float missRatio_ = 0;  // the probability that a hit does no damage, from 0 to 1
   Subscription skillSubscription_;
 };
 
@@ -38,7 +38,7 @@ class InGameWallController : public InGameStageObject {
  public:
   void Initialize() override;
   void Clear() override;
-  void SetGameState(InGameState command) override;
+  void SetGameState(InGameState newState) override;
   HPController_Wall& HP() const { return *hp_; }
   float GetFrontY() const;  // the y coordinate of the side that faces the field
 

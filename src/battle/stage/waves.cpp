@@ -20,7 +20,7 @@ constexpr float alarmTime = 2;       // how long a boss or a rush hour is announ
 constexpr int rushHourSeconds = 30;  // seconds
 
 const Table_InGameStage_Wave::Schedule& InGameMonsterSpawnController::WaveSchedule() const {
-  return Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveInfo->SpawnInfoIndex);
+  return Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveSourceStage->SpawnInfoIndex);
 }
 
 void InGameMonsterSpawnController::Initialize() {
@@ -30,19 +30,20 @@ void InGameMonsterSpawnController::Initialize() {
   SoundManager::hasReachedBossWave = [] {
     return InGameStage::IsInstance() && InGameStage::Instance()->Spawner && InGameStage::Instance()->Spawner->BossHour;
   };
-  monsterTypes_ = Stage().GetMonsterTypes();
-  InitializeFromSchedule();
+  monsterTypes_ = Stage().ChooseMonsterTypes();
+  CountScheduledMonstersAndRushHours();
   EnableSpawn = true;
   for (const auto& [spawnSecond, spawnRows] : WaveSchedule())
     if (spawnSecond < 0) ActiveSpawnWave(spawnSecond);  // these monsters are on the field from the start
   for (const Handle<MonsterController>& monster : monsters_)
-    monster->Owner().SetWorldPosition(monster->Owner().WorldPosition() - Vec2{0, startDistance});
+    monster->Owner().SetWorldPosition(monster->Owner().WorldPosition() - Vec2{0, firstMonsterAdvance});
   EnableSpawn = false;
 }
 
-void InGameMonsterSpawnController::InitializeFromSchedule() {
+void InGameMonsterSpawnController::CountScheduledMonstersAndRushHours() {
   if (WaveSchedule().empty() && !Stage().IsResourceDungeon())
-    LogError("stage {}: there are no waves {}", Stage().WaveInfo->Name(), Stage().WaveInfo->SpawnInfoIndex);
+    LogError("stage {}: there are no waves {}", Stage().WaveSourceStage->Name(),
+             Stage().WaveSourceStage->SpawnInfoIndex);
   for (const auto& [spawnSecond, spawnRows] : WaveSchedule())
     for (const InGameStageSpawnInfoData* spawnRow : spawnRows) {
       LogSpawnRowErrors(*spawnRow);
@@ -66,16 +67,16 @@ void InGameMonsterSpawnController::Clear() {
   Stage().Delegate->BossInfoChange.ResetDelegate();
   EnableSpawn = BossHour = false;
   rushHourStarts_.clear();
-  startedWaveSeconds_.clear();
+  startedWaveTimes_.clear();
   spawnGroups_.clear();
   for (BoxObject* box : unopenedBoxes_) InGameExpManager::Instance()->Return(*box);
   unopenedBoxes_.clear();
 }
 
-void InGameMonsterSpawnController::SetGameState(InGameState command) {
-  EnableSpawn = command == InGameState::GameStart || command == InGameState::GameContinue;
-  for (const Handle<MonsterController>& monster : Monsters(monsters_))
-    if (monster) monster->SetGameState(command);
+void InGameMonsterSpawnController::SetGameState(InGameState newState) {
+  EnableSpawn = newState == InGameState::GameStart || newState == InGameState::GameContinue;
+  for (const Handle<MonsterController>& monster : MonsterList(monsters_))
+    if (monster) monster->SetGameState(newState);
 }
 
 MonsterType InGameMonsterSpawnController::GetGenerateMonsterType(int no) const {
@@ -101,9 +102,9 @@ void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
   if (!IsEnabled()) return;
   const auto* rows = WaveSchedule().Find(second);
   const bool wasStarted =
-      std::find(startedWaveSeconds_.begin(), startedWaveSeconds_.end(), second) != startedWaveSeconds_.end();
+      std::find(startedWaveTimes_.begin(), startedWaveTimes_.end(), second) != startedWaveTimes_.end();
   if (rows && !wasStarted) {
-    startedWaveSeconds_.push_back(second);
+    startedWaveTimes_.push_back(second);
     for (const InGameStageSpawnInfoData* row : *rows) {
       if (row->ClearMonster) {
         EffectManager::Generate(EffectType::ClearMonster);
@@ -199,12 +200,12 @@ Vec2 InGameMonsterSpawnController::GetSpawnPosition(bool isBoss) const {
 
 bool InGameMonsterSpawnController::IsFieldFull() const {
   const GameConfigManager& config = *GameConfigManager::Instance();
-  const int outOfRangeCount = GenerateMonsterCount - Stage().Detect->GetMonsterCount();
+  const int outOfRangeCount = GenerateMonsterCount - Stage().MonsterDetector->GetMonsterCountInRange();
   return GenerateMonsterCount > config.MaxGenerateMonsterCount || outOfRangeCount > config.MaxSpawnAreaMonsterCount;
 }
 
-void InGameMonsterSpawnController::ShowHiddenMonsters(bool ignoresLimit) {
-  while (!hiddenMonsters_.empty() && (ignoresLimit || !IsFieldFull())) {
+void InGameMonsterSpawnController::ShowHiddenMonsters(bool ignoresMonsterLimit) {
+  while (!hiddenMonsters_.empty() && (ignoresMonsterLimit || !IsFieldFull())) {
     const Handle<MonsterController> nextMonster = hiddenMonsters_.front();
     hiddenMonsters_.pop_front();
     if (!nextMonster) continue;
@@ -221,8 +222,8 @@ void InGameMonsterSpawnController::ReturnMonster(MonsterController& monster) {
   const bool wasHidden = std::erase(hiddenMonsters_, monsterHandle) > 0;
   if (!wasHidden && !monster.IsBoss) --GenerateMonsterCount;
   const bool wasBoss = std::erase(bosses_, monsterHandle) > 0;
-  constexpr bool ignoresLimit = false;
-  ShowHiddenMonsters(ignoresLimit);
+  constexpr bool ignoresMonsterLimit = false;
+  ShowHiddenMonsters(ignoresMonsterLimit);
   InGameMonsterManager::Instance()->Return(monster);
   if (wasBoss && !bosses_.empty()) Stage().Delegate->BossInfoChange.Execute();
   const bool wasLastBoss = wasBoss && bosses_.empty();
@@ -231,12 +232,12 @@ void InGameMonsterSpawnController::ReturnMonster(MonsterController& monster) {
     if (SoundManager::IsInstance() && Stage().Time->CurrentTime < float(Stage().Info->Time - 1))
       SoundManager::Instance()->ActiveBGM();
   }
-  if (!Stage().Time->TimeFlow && monsters_.empty()) ResumeClockIfAllGroupsSpawned();
+  if (!Stage().Time->TimeFlow && monsters_.empty()) ResumeClockIfAllMonstersSpawned();
 }
 
 // ---- while the clock waits for an empty field ----
 
-void InGameMonsterSpawnController::ResumeClockIfAllGroupsSpawned() {
+void InGameMonsterSpawnController::ResumeClockIfAllMonstersSpawned() {
   if (!spawnGroups_.empty()) return;  // more monsters will spawn
   Stage().Time->TimeFlow = true;
   constexpr bool isStopped = false;
@@ -246,22 +247,22 @@ void InGameMonsterSpawnController::ResumeClockIfAllGroupsSpawned() {
 // If all monsters are hidden, shows them. If the heroes can't reach any visible monster, moves a monster from outside
 // the field back to the area where monsters spawn.
 void InGameMonsterSpawnController::CheckRemainMonster() {
-  if (monsters_.empty()) return ResumeClockIfAllGroupsSpawned();
-  if (Stage().Detect->IsDetectMonster()) return;
-  constexpr bool ignoresLimit = true, isBoss = false;
+  if (monsters_.empty()) return ResumeClockIfAllMonstersSpawned();
+  if (Stage().MonsterDetector->IsDetectMonster()) return;
+  constexpr bool ignoresMonsterLimit = true, isBoss = false;
   const bool areAllHidden = GenerateMonsterCount < 1;
-  if (areAllHidden) return ShowHiddenMonsters(ignoresLimit);
-  Rect allowedArea = Stage().Camera->GetVisibleField();
+  if (areAllHidden) return ShowHiddenMonsters(ignoresMonsterLimit);
+  Rect areaWithoutStrays = Stage().Camera->GetVisibleField();
   // Monsters above the field are still walking to the field, and must not be moved.
-  allowedArea.max.y = std::max(allowedArea.max.y + 4, spawnPosition.y + spawnRange.y);
+  areaWithoutStrays.max.y = std::max(areaWithoutStrays.max.y + 4, spawnPosition.y + spawnRange.y);
   for (const Handle<MonsterController>& monster : monsters_)
-    if (monster && monster->Owner().IsActive() && !allowedArea.Contains(monster->GetFeetPosition()))
+    if (monster && monster->Owner().IsActive() && !areaWithoutStrays.Contains(monster->GetFeetPosition()))
       return monster->Owner().SetWorldPosition(GetSpawnPosition(isBoss));
 }
 
 // Removes the hidden monsters first. Otherwise they would appear when the visible monsters die.
-void InGameMonsterSpawnController::AllMonsterDie(const Monsters& monsters, bool includeBoss) {
-  const Monsters monstersToKill = monsters;  // a copy, because each death changes `monsters`
+void InGameMonsterSpawnController::AllMonsterDie(const MonsterList& monsters, bool includeBoss) {
+  const MonsterList monstersToKill = monsters;  // a copy, because each death changes `monsters`
   const auto forEachMonster = [&](bool isVisible, auto action) {
     for (const Handle<MonsterController>& monster : monstersToKill)
       if (monster && (includeBoss || !monster->IsBoss) && monster->Owner().IsActive() == isVisible) action(*monster);
@@ -272,15 +273,16 @@ void InGameMonsterSpawnController::AllMonsterDie(const Monsters& monsters, bool 
 }
 
 void InGameMonsterSpawnController::SetAllMonseterKnockback() {
-  for (const Handle<MonsterController>& monster : Monsters(monsters_))
+  for (const Handle<MonsterController>& monster : MonsterList(monsters_))
     if (monster && monster->Owner().IsActive()) monster->Knockback();
 }
 
 // ---- boxes ----
 
-void InGameMonsterSpawnController::SpawnHiddenBoxReward(const std::string& boxID, Vec2 position, bool killsMonsters) {
+void InGameMonsterSpawnController::SpawnHiddenBoxReward(const std::string& boxID, Vec2 position,
+                                                        bool mustKillMonstersFirst) {
   if (boxID.empty() || !Table_Skill::Instance()->GetHiddenBoxData(boxID)) return;
-  if (BoxObject* box = InGameExpManager::Instance()->GenerateBox(boxID, position, killsMonsters))
+  if (BoxObject* box = InGameExpManager::Instance()->GenerateBox(boxID, position, mustKillMonstersFirst))
     unopenedBoxes_.push_back(box);
 }
 

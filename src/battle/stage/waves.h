@@ -17,11 +17,11 @@ struct MonsterParameters;
 
 class InGameMonsterSpawnController : public InGameStageObject {
  public:
-  using Monsters = std::vector<Handle<MonsterController>>;
+  using MonsterList = std::vector<Handle<MonsterController>>;
 
   void Initialize() override;
   void Clear() override;
-  void SetGameState(InGameState command) override;
+  void SetGameState(InGameState newState) override;
 
   // Starts the monster waves that are scheduled for this second of the battle. Does nothing if they were already
   // started.
@@ -30,19 +30,20 @@ class InGameMonsterSpawnController : public InGameStageObject {
   MonsterType GetGenerateMonsterType(int no) const;
   // Returns the types of all monsters in the schedule, without goblins and bosses.
   std::vector<MonsterType> GetOrdinaryMonsterTypes() const;
-  const Monsters& GetMonsters() const { return monsters_; }  // includes hidden monsters, and monsters that are dying
-  const Monsters& GetBosses() const { return bosses_; }
+  const MonsterList& GetMonsters() const { return monsters_; }  // includes hidden monsters, and monsters that are dying
+  const MonsterList& GetBosses() const { return bosses_; }
   // Creates a monster. The monster stays hidden if the field is full. Returns null if the monster has no template.
   MonsterController* GenerateMonster(const MonsterParameters& parameters);
   virtual void ReturnMonster(MonsterController& monster);  // called when the monster's death animation has ended
   // Makes sure that the heroes can reach the remaining monsters. Called while the clock waits for their death.
   void CheckRemainMonster();
   // Kills these monsters. Bosses die only if `includeBoss` is true.
-  void AllMonsterDie(const Monsters& monsters, bool includeBoss);
+  void AllMonsterDie(const MonsterList& monsters, bool includeBoss);
   void SetAllMonseterKnockback();  // pushes all monsters away from the wall
 
-  // Creates a box on the field. With `killsMonsters`, it first kills all monsters. Then the player can collect it.
-  void SpawnHiddenBoxReward(const std::string& boxID, Vec2 position, bool killsMonsters = false);
+  // Creates a box on the field. With `mustKillMonstersFirst`, it first kills all monsters. Then the player can collect
+  // it.
+  void SpawnHiddenBoxReward(const std::string& boxID, Vec2 position, bool mustKillMonstersFirst = false);
   const std::vector<BoxObject*>& GetUnopenedBoxes() const { return unopenedBoxes_; }
   void CollectBox();               // collects all boxes, which then fly to the player's portrait
   void ArriveBox(BoxObject& box);  // opens a box that has reached the portrait
@@ -55,8 +56,8 @@ class InGameMonsterSpawnController : public InGameStageObject {
   int KillCount = 0;
 
   Vec2 spawnPosition{0, 15}, spawnRange{5, 3};  // center and size of the area in which monsters spawn
-  float startDistance = 0;  // how much nearer to the wall the first monsters start than all others, in units
-  FIELDS(spawnPosition, spawnRange, startDistance)
+  float firstMonsterAdvance = 0;  // how much nearer to the wall the first monsters start than all others, in units
+  FIELDS(spawnPosition, spawnRange, firstMonsterAdvance)
 
  protected:
   void OnUpdate(float seconds) override;
@@ -70,21 +71,21 @@ class InGameMonsterSpawnController : public InGameStageObject {
     int remainingRepeats;
     float secondsToNextSpawn;  // seconds until the next monsters spawn
   };
-  void InitializeFromSchedule();
+  void CountScheduledMonstersAndRushHours();
   void LogSpawnRowErrors(const InGameStageSpawnInfoData& spawnRow) const;
   void SpawnDueMonsters(SpawnGroup& group);
   void GenerateMonsterGroup(const InGameStageSpawnInfoData& row);
-  void ResumeClockIfAllGroupsSpawned();
+  void ResumeClockIfAllMonstersSpawned();
   Vec2 GetSpawnPosition(bool isBoss) const;
   bool IsFieldFull() const;
-  void ShowHiddenMonsters(bool ignoresLimit);  // false: shows hidden monsters only until the field is full
+  void ShowHiddenMonsters(bool ignoresMonsterLimit);  // false: shows hidden monsters only until the field is full
   const Table_InGameStage_Wave::Schedule& WaveSchedule() const;
 
   std::map<int, MonsterType> monsterTypes_;  // by the monster's number in the wave schedule
   std::vector<int> rushHourStarts_;          // seconds of the battle
-  std::vector<int> startedWaveSeconds_;      // the seconds whose monster waves were started
+  std::vector<int> startedWaveTimes_;        // the seconds whose monster waves were started
   std::vector<SpawnGroup> spawnGroups_;
-  Monsters monsters_, bosses_;
+  MonsterList monsters_, bosses_;
   std::deque<Handle<MonsterController>> hiddenMonsters_;  // the first one is shown next
   std::vector<BoxObject*> unopenedBoxes_;
 };

@@ -260,7 +260,7 @@ void ClipPlayer::JumpTo(float secondsSinceClipStart) {
   ApplyPose();
 }
 
-float ClipPlayer::LoopCount() const {
+float ClipPlayer::GetPlayedLoops() const {
   if (!currentClip_) return 0;
   return float(loopCount_) + (currentClip_->length > 0 ? clipTime_ / currentClip_->length : isPlaying_ ? 0 : 1);
 }
@@ -538,7 +538,7 @@ void Animator::PlayState(std::string_view name) {
   ReportUnknownName("state", name);
 }
 
-void Animator::SetMap(std::string_view mapName) {
+void Animator::SetClipSet(std::string_view mapName) {
   if (map == mapName) return;
   const bool isFirstMap = !map_;
   const int stateNumber = stateNumber_;

@@ -115,7 +115,7 @@ class ClipPlayer : public Component {
   void OnShown() override;
   void OnClipUpdate(float seconds) override;
   virtual void OnClipEnded() {}  // called after the clip's end, unless a listener has started another clip
-  float LoopCount() const;       // how many times the clip was played, such as 2.5
+  float GetPlayedLoops() const;  // how many times the clip was played, such as 2.5
 
  private:
   // A property that is moved by at least one of the clips.
@@ -177,11 +177,11 @@ class Animator : public ClipPlayer {
  public:
   void SetNumber(std::string_view name, int value);  // the only number is "State"
   void SetTrigger(std::string_view name);
-  void ResetTrigger(std::string_view name);  // removes a trigger that still waits for a state to finish
-  void PlayState(std::string_view name);     // enters a state at once, from the start of its clip
-  void SetMap(std::string_view mapName);     // switches to another set of clips; the number "State" keeps its value
+  void ResetTrigger(std::string_view name);   // removes a trigger that still waits for a state to finish
+  void PlayState(std::string_view name);      // enters a state at once, from the start of its clip
+  void SetClipSet(std::string_view mapName);  // switches to another set of clips; the number "State" keeps its value
   std::string_view GetStateName() const;
-  float StateProgress() const { return LoopCount(); }  // 0..1; more than 1 if the clip has looped
+  float StateProgress() const { return GetPlayedLoops(); }  // 0..1; more than 1 if the clip has looped
 
   std::string map;  // This setting is read from data files.
   FIELDS_AFTER(ClipPlayer, map)

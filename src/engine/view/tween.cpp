@@ -24,7 +24,7 @@ void Tween::OnCreated() {
 }
 
 void Tween::Initialize() {
-  if (!std::exchange(ignoresOnPlayStart_, true) && onPlayStart) Play();
+  if (!std::exchange(ignoresOnPlayStart_, true) && playsOnStart) Play();
 }
 
 void Tween::Play(bool reverse) {
@@ -34,10 +34,10 @@ void Tween::Play(bool reverse) {
   const bool isRestart = !IsEnabled();
   if (isRestart) {
     SetEnabled(true);
-    curTime = reverse ? onPlayTime : 0;
-    remainingDelay_ = onPlayStartDelay;
+    curTime = reverse ? secondsPerRun : 0;
+    remainingDelay_ = startDelay;
   }
-  if (randomStart) curTime = GetWorld().random.Float(0, onPlayTime);
+  if (randomStart) curTime = GetWorld().random.Float(0, secondsPerRun);
   if (isRestart) Process(reverse ? 1 : 0);
 }
 
@@ -52,12 +52,12 @@ void Tween::SetCallback(std::function<void()> callback) {
 
 // Returns the tween's present position between its start (0) and its end (1).
 float Tween::Ratio() const {
-  if (onPlayTime <= 0) return isReversed_ ? 0 : 1;
-  return std::clamp(curTime / onPlayTime, 0.f, 1.f);
+  if (secondsPerRun <= 0) return isReversed_ ? 0 : 1;
+  return std::clamp(curTime / secondsPerRun, 0.f, 1.f);
 }
 
 void Tween::OnTweenUpdate(float seconds) {
-  if (unTimeScale) seconds = GetWorld().time.realFrameSeconds;
+  if (usesRealTime) seconds = GetWorld().time.realFrameSeconds;
   if (seconds <= 0) return;
   if (remainingDelay_ > 0) {
     remainingDelay_ -= seconds;
@@ -66,24 +66,24 @@ void Tween::OnTweenUpdate(float seconds) {
   if (!std::exchange(wasSoundPlayed_, true) && startSoundType != -1 && playStartSound) playStartSound(startSoundType);
   curTime += isReversed_ ? -seconds : seconds;
   const float ratio = Ratio();
-  Process(onPlayAnimation.GetValue(ratio));
+  Process(easingCurve.GetValue(ratio));
   if (isReversed_ ? ratio > 0 : ratio < 1) return;
 
   // The next run must be prepared before the callback is called, because the callback may start the tween again.
-  if (onPlayType == TweenPlayType::Once) {
+  if (repeatMode == TweenPlayType::Once) {
     SetEnabled(false);
   } else {
-    remainingDelay_ = onPlayRepeatDelay;
-    if (onPlayType == TweenPlayType::PingPong) {
-      curTime = isReversed_ ? 0 : onPlayTime;
+    remainingDelay_ = repeatDelay;
+    if (repeatMode == TweenPlayType::PingPong) {
+      curTime = isReversed_ ? 0 : secondsPerRun;
       isReversed_ = !isReversed_;
-    } else if (onPlayTime > 0) {
+    } else if (secondsPerRun > 0) {
       // If the last frame was longer than the rest of the run, the excess time counts for the next run.
-      curTime = std::fmod(curTime, onPlayTime) + (isReversed_ ? onPlayTime : 0);
+      curTime = std::fmod(curTime, secondsPerRun) + (isReversed_ ? secondsPerRun : 0);
     }
   }
   if (const auto callback = endCallback_) (*callback)();
-  if (onPlayType == TweenPlayType::Loop && IsRunning()) Process(onPlayAnimation.GetValue(Ratio()));
+  if (repeatMode == TweenPlayType::Loop && IsRunning()) Process(easingCurve.GetValue(Ratio()));
 }
 
 // ---- properties ----

@@ -1,7 +1,7 @@
 // A tween moves one property of an object from a start value to an end value: a button grows, or an arrow bounces. The
 // property follows a curve, which may overshoot the end value. The tween is a component of the object:
 //
-//   "TweenScale": {"onPlayStart": true, "onPlayTime": 0.3, "onPlayAnimation": "overshoot",
+//   "TweenScale": {"playsOnStart": true, "secondsPerRun": 0.3, "easingCurve": "overshoot",
 //                  "startScale": [0, 0], "endScale": [1, 1]}
 //
 // A tween runs while its component is enabled: Play enables the component, Stop and the end of a single run disable it.
@@ -22,29 +22,29 @@ class Tween : public Component {
  public:
   Tween() { SetEnabled(false); }
 
-  void Initialize();                        // plays if onPlayStart is set; only the first call has an effect
+  void Initialize();                        // plays if playsOnStart is set; only the first call has an effect
   virtual void Process(float /*ratio*/) {}  // sets the property for a ratio: 0 is the start value, 1 the end value
   void Play(bool reverse = false);          // if the tween is already running, only the direction changes
   // Continues where the tween was stopped. If `reverse` is true, the tween changes its direction.
   void PlayContinue(bool reverse = false);
   void Stop() { SetEnabled(false); }                 // keeps the present value; the callback isn't called
   void SetCallback(std::function<void()> callback);  // called at the end of each run
-  void SetPlayType(TweenPlayType tweenPlayType) { onPlayType = tweenPlayType; }
+  void SetPlayType(TweenPlayType tweenPlayType) { repeatMode = tweenPlayType; }
 
   float curTime = 0;  // seconds since the start of the run
 
   // These settings are read from data files.
-  bool onPlayStart = false;
-  float onPlayTime = 1;  // seconds of one run
-  TweenPlayType onPlayType = TweenPlayType::Once;
-  Curve onPlayAnimation;
-  float onPlayStartDelay = 0;
-  float onPlayRepeatDelay = 0;  // in seconds, before each change of direction and each new loop
+  bool playsOnStart = false;
+  float secondsPerRun = 1;  // seconds of one run
+  TweenPlayType repeatMode = TweenPlayType::Once;
+  Curve easingCurve;
+  float startDelay = 0;
+  float repeatDelay = 0;  // in seconds, before each change of direction and each new loop
   bool randomStart = false;
-  bool unTimeScale = false;  // uses real seconds, also while the game is paused
-  int startSoundType = -1;   // the number of a sound that is played at the start; -1: none
-  FIELDS(onPlayStart, onPlayTime, onPlayType, onPlayAnimation, onPlayStartDelay, onPlayRepeatDelay, randomStart,
-         unTimeScale, startSoundType)
+  bool usesRealTime = false;  // uses real seconds, also while the game is paused
+  int startSoundType = -1;    // the number of a sound that is played at the start; -1: none
+  FIELDS(playsOnStart, secondsPerRun, repeatMode, easingCurve, startDelay, repeatDelay, randomStart, usesRealTime,
+         startSoundType)
 
   // Plays the sound with the given number. Set by the game.
   static std::function<void(int)> playStartSound;

@@ -38,7 +38,9 @@ std::string RemoveForbiddenCharacters(std::string_view text, bool (*isAllowed)(c
 }
 }  // namespace
 
-std::string CleanPlayerName(std::string_view text) { return RemoveForbiddenCharacters(text, IsAllowedInPlayerName); }
+std::string RemoveForbiddenNameCharacters(std::string_view text) {
+  return RemoveForbiddenCharacters(text, IsAllowedInPlayerName);
+}
 std::string CleanTypedPlayerName(std::string_view text) {
   return RemoveForbiddenCharacters(text, IsAllowedWhileTyping);
 }
@@ -46,7 +48,7 @@ std::string CleanTypedPlayerName(std::string_view text) {
 bool IsValidPlayerName(std::string_view text) {
   // Counts the first byte of each character. In UTF-8, all other bytes begin with the bits 10.
   const auto length = std::ranges::count_if(text, [](char c) { return (c & 0xc0) != 0x80; });
-  return !text.empty() && length <= maxPlayerNameLength && CleanPlayerName(text) == text;
+  return !text.empty() && length <= maxPlayerNameLength && RemoveForbiddenNameCharacters(text) == text;
 }
 
 namespace {

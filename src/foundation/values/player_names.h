@@ -7,11 +7,11 @@
 constexpr int maxPlayerNameLength = 8;  // characters
 
 // Removes all forbidden characters. Names may only contain Latin letters, digits of any script, and Hangul syllables.
-std::string CleanPlayerName(std::string_view text);
+std::string RemoveForbiddenNameCharacters(std::string_view text);
 // Whether the name isn't empty, isn't too long, and contains no forbidden characters.
 bool IsValidPlayerName(std::string_view text);
-// Like CleanPlayerName, but for a name that the player is still typing. Also keeps single Hangul letters, because the
-// device combines them to syllables during typing.
+// Like RemoveForbiddenNameCharacters, but for a name that the player is still typing. Also keeps single Hangul letters,
+// because the device combines them to syllables during typing.
 std::string CleanTypedPlayerName(std::string_view text);
 
 namespace Function {

@@ -154,7 +154,8 @@ DelayedRewards UserResourceManager::OnReward(const RewardLists& rewards, const s
   return delayedRewards;
 }
 
-DelayedRewards UserResourceManager::OnIngredientDoubleReward(const RewardLists& rewards, const std::string& eventName) {
+DelayedRewards UserResourceManager::GrantIngredientsAndStonesAgain(const RewardLists& rewards,
+                                                                   const std::string& eventName) {
   RewardLists ingredientsAndStones;
   for (const auto& [type, amountsOrIDs] : rewards)
     if (Function::IsIngredient(type) || Function::IsStone(type)) ingredientsAndStones[type] = amountsOrIDs;
@@ -181,8 +182,8 @@ void UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType currencyType, 
 
 // ---- reward popups ----
 
-void RewardPopupBatch::Add(const RewardLists& rewards, const std::string& eventName,
-                           std::function<void()> onConfirmed) {
+void CombinedRewardPopup::Add(const RewardLists& rewards, const std::string& eventName,
+                              std::function<void()> onConfirmed) {
   if (confirmedCallbacks_.empty()) eventName_ = eventName;
   confirmedCallbacks_.push_back(std::move(onConfirmed));
   for (const auto& [type, amountsOrIDs] : rewards) {
@@ -195,7 +196,7 @@ void RewardPopupBatch::Add(const RewardLists& rewards, const std::string& eventN
   }
 }
 
-RewardPopupBatch::~RewardPopupBatch() {
+CombinedRewardPopup::~CombinedRewardPopup() {
   openBatch_ = nullptr;
   if (confirmedCallbacks_.empty()) return;
   const auto onConfirmed = [onBatchConfirmed = std::move(onConfirmed_), callbacks = std::move(confirmedCallbacks_)] {
@@ -219,7 +220,7 @@ void UserResourceManager::SetRewardReceivedPopup(const RewardLists& rewards, con
     if (endCallback) endCallback();
     OnRewardEffect(delayedRewards, canvasCenter);
   };
-  if (RewardPopupBatch::openBatch_) return RewardPopupBatch::openBatch_->Add(rewards, eventName, onConfirmed);
+  if (CombinedRewardPopup::openBatch_) return CombinedRewardPopup::openBatch_->Add(rewards, eventName, onConfirmed);
   if (!Hooks::Get().ShowRewards(rewards, eventName, onConfirmed)) onConfirmed();
 }
 

@@ -20,18 +20,18 @@ using DelayedRewards = std::vector<DelayedReward>;
 
 // Shows the rewards of several calls of SetRewardReceivedPopup in one popup. The destructor opens the popup.
 // `onConfirmed` is called when the player closes the popup.
-class RewardPopupBatch {
+class CombinedRewardPopup {
  public:
-  explicit RewardPopupBatch(std::function<void()> onConfirmed = {}) : onConfirmed_(std::move(onConfirmed)) {
+  explicit CombinedRewardPopup(std::function<void()> onConfirmed = {}) : onConfirmed_(std::move(onConfirmed)) {
     openBatch_ = this;
   }
-  ~RewardPopupBatch();
-  RewardPopupBatch(const RewardPopupBatch&) = delete;
+  ~CombinedRewardPopup();
+  CombinedRewardPopup(const CombinedRewardPopup&) = delete;
 
  private:
   friend class UserResourceManager;
   void Add(const RewardLists& rewards, const std::string& eventName, std::function<void()> onConfirmed);
-  static inline RewardPopupBatch* openBatch_ = nullptr;
+  static inline CombinedRewardPopup* openBatch_ = nullptr;
   RewardLists rewards_;
   std::string eventName_;  // the parameter of the first call of Add
   std::function<void()> onConfirmed_;
@@ -63,7 +63,7 @@ class UserResourceManager : public SceneSingleton<UserResourceManager> {
   // Grants rewards. If they contain crystals, writes a log entry with `eventName`.
   static DelayedRewards OnReward(const RewardLists& rewards, const std::string& eventName);
   // Grants the ingredients and stones among `rewards` again, to double them.
-  static DelayedRewards OnIngredientDoubleReward(const RewardLists& rewards, const std::string& eventName);
+  static DelayedRewards GrantIngredientsAndStonesAgain(const RewardLists& rewards, const std::string& eventName);
   // Lets the icons of granted rewards fly to the currency displays. `startPosition` is relative to the center of the
   // canvas.
   static void OnRewardEffect(const DelayedRewards& delayedRewards, Vec2 startPosition);

@@ -63,7 +63,7 @@ bool Claims::ClaimAchievement(QuestType achievementType, int achievementNo, User
 }
 
 bool Claims::ClaimAllAchievements(QuestType achievementType, int achievementNo, ConfirmedCallback onConfirmed) {
-  const RewardPopupBatch popupBatch(std::move(onConfirmed));  // shows all rewards in one popup at the end
+  const CombinedRewardPopup popupBatch(std::move(onConfirmed));  // shows all rewards in one popup at the end
   bool hasClaimed = false;
   for (const UserEventType eventType :
        Table_Achievement::Instance()->GetAchievementCategoryList(achievementType, achievementNo))
@@ -236,7 +236,7 @@ bool Claims::ClaimMails(const std::vector<MailRewardInfoData>& mails, ConfirmedC
   std::vector<MailRewardItemInfo> items;
   for (const MailRewardInfoData& mail : newlyClaimedMails)
     items.insert(items.end(), mail.RewardList.begin(), mail.RewardList.end());
-  const RewardPopupBatch popupBatch;  // shows all rewards in one popup, also those of GrantPackageRankOrProfileItem
+  const CombinedRewardPopup popupBatch;  // shows all rewards in one popup, also those of GrantPackageRankOrProfileItem
   const RewardLists rewards = GetMailRewards(items);
   const std::string eventName =
       mails.size() == 1 ? fmt::format("Mail_{}_{}", int(mails[0].RewardType), mails[0].RewardIndex) : "Mail_All";

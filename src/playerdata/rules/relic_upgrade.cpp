@@ -118,7 +118,7 @@ std::optional<UserRelicInfo> RelicEvolution::GetRelicInSlot(int slot) const {
   const bool isFull = worth >= GetIngredientWorth(neededTier);
   if (!isFull) return std::nullopt;
   UserRelicInfo result = *PlayerRelics().GetUserRelicInfo(keysInSlot[0]);
-  if (IsSlotMerged(slot)) {
+  if (HasSeveralRelicsInSlot(slot)) {
     float remainingExp;  // not needed here
     result.Tier = neededTier;
     result.Exp = totalExp;

@@ -63,7 +63,7 @@ class RelicEvolution {
   // slot isn't full.
   std::optional<UserRelicInfo> GetRelicInSlot(int slot) const;
   // Whether the slot contains several relics.
-  bool IsSlotMerged(int slot) const { return selectedKeysBySlot_[size_t(slot)].size() > 1; }
+  bool HasSeveralRelicsInSlot(int slot) const { return selectedKeysBySlot_[size_t(slot)].size() > 1; }
 
   // Selects or deselects a relic. May deselect relics of lower tiers to make space.
   void SelectEvolveItem(int ingredientKey);

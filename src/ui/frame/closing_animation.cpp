@@ -25,12 +25,12 @@ bool IsOneOf(const Component& component) {
 }
 
 // Copies the picture or pose that `source` shows now. The game may have replaced the picture from the layout.
-template <class... VisualTypes>
-void CopyShownPicture(const Component& source, Component& copy) {
-  const auto copyPictureTo = [&]<class VisualType>(VisualType* target) {
-    if (target) target->CopyPicture(static_cast<const VisualType&>(source));
+template <class... PictureTypes>
+void CopyCurrentPicture(const Component& source, Component& target) {
+  const auto copyIfTypeMatches = [&]<class PictureType>(PictureType* typedTarget) {
+    if (typedTarget) typedTarget->CopyPicture(static_cast<const PictureType&>(source));
   };
-  (copyPictureTo(dynamic_cast<VisualTypes*>(&copy)), ...);
+  (copyIfTypeMatches(dynamic_cast<PictureTypes*>(&target)), ...);
 }
 
 void AddClipPlayer(Object& object, std::string_view clipName) {
@@ -56,7 +56,7 @@ void CopyVisuals(const Object& from, Object& to) {
     if (!isVisual || IsOneOf<Particles>(*component)) continue;
     to.AddComponent(component->Type(), [component](Component& copied) {
       CopySettings(*component, copied, component->Type());
-      CopyShownPicture<Image, Figure, FigureImage>(*component, copied);
+      CopyCurrentPicture<Image, Figure, FigureImage>(*component, copied);
       copied.SetEnabled(component->IsEnabled());
     });
   }

@@ -12,9 +12,9 @@ COMPONENT(UIAdvertIcon)
 void UnscaledTimeAnimation::OnCreated() {
   ignorePause = true;
   Listen(event, [this](const ClipEvent& clipEvent) {
-    const float clipSeconds = GetCurrentClip()->length, finishedLoopsSeconds = LoopCount() * clipSeconds;
-    const float maxEventDelay = clipSeconds / 2;  // a frame can send the event a little too late
-    const bool isFirstLoop = finishedLoopsSeconds < clipEvent.time + maxEventDelay;
+    const float clipSeconds = GetCurrentClip()->length, playedSeconds = GetPlayedLoops() * clipSeconds;
+    const float lateEventTolerance = clipSeconds / 2;  // a frame can send the event a little too late
+    const bool isFirstLoop = playedSeconds < clipEvent.time + lateEventTolerance;
     if (clipEvent.name == "PlaySound" && isFirstLoop) SoundManager::ActiveSound(SoundType(clipEvent.number));
   });
 }

@@ -31,21 +31,21 @@ void UIPopup_GeneralNotify::OnEnter(std::string text, float anchorY) {
 
 void UIPopup_GeneralNotify::OnUpdate(float) {
   // A popup hides the toast, unless the popup opened at almost the same time as the toast.
-  const double ignorePopupsUntil = openedAt_ + double(enableCloseTime);
+  const double ignorePopupsUntil = openedAt_ + double(secondsUntilClosable);
   const bool isHiddenByPopup = UIPopupManager::Instance()->HasPopupOpenedSince(ignorePopupsUntil);
-  if (isHiddenByPopup && WasVisibleForReadTime()) return Dismiss();
+  if (isHiddenByPopup && WasVisibleForReadTime()) return ForceClose();
   BG->Owner().SetActive(!isHiddenByPopup);
   if (isHiddenByPopup) return;
   visibleSeconds_ += GetWorld().time.realFrameSeconds;
-  if (visibleSeconds_ > autoCloseTime) Close();
+  if (visibleSeconds_ > secondsUntilAutoClose) Close();
 }
 
 void UIPopup_GeneralNotify::Close() {
-  if (visibleSeconds_ >= enableCloseTime) UIPopup::Close();
+  if (visibleSeconds_ >= secondsUntilClosable) UIPopup::Close();
 }
 
 void UIPopup_GeneralNotify::CloseIfShowing(std::string_view text) {
-  if (UIPopup_GeneralNotify* toast = Instance(); toast && toast->text_Notify->text == text) toast->Dismiss();
+  if (UIPopup_GeneralNotify* toast = Instance(); toast && toast->text_Notify->text == text) toast->ForceClose();
 }
 
 void UIPopup_NormalLoading::OnEnter(int maxSeconds) {

@@ -21,9 +21,9 @@ class UIPopup_GeneralConfirm : public UIPopup<UIPopup_GeneralConfirm> {
   std::function<void(bool)> onAnswered_;
 };
 
-// A short message, also called a toast. The toast closes after `autoCloseTime`. After `enableCloseTime`, a tap closes
-// it, too. A new toast replaces the old one and is shown for its full time. A toast isn't in the list of open popups,
-// so the game continues.
+// A short message, also called a toast. The toast closes after `secondsUntilAutoClose`. After `secondsUntilClosable`, a
+// tap closes it, too. A new toast replaces the old one and is shown for its full time. A toast isn't in the list of
+// open popups, so the game continues.
 //
 // A popup that opens in front of the toast hides it. When the popup closes, the toast appears again, unless it was
 // already visible for `readTime`. If the player changes between restaurant and battle, a hidden toast is closed.
@@ -35,8 +35,9 @@ class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
   bool WasVisibleForReadTime() const { return visibleSeconds_ >= readTime; }
   bool IsHiddenByPopup() const { return !BG->Owner().IsActive(); }
 
-  float enableCloseTime = 0.5f, readTime = 1.5f, autoCloseTime = 5;  // real seconds, because the game may be paused
-  FIELDS_AFTER(IUIPopup, enableCloseTime, readTime, autoCloseTime)
+  // real seconds, because the game may be paused
+  float secondsUntilClosable = 0.5f, readTime = 1.5f, secondsUntilAutoClose = 5;
+  FIELDS_AFTER(IUIPopup, secondsUntilClosable, readTime, secondsUntilAutoClose)
 
  protected:
   void OnUpdate(float seconds) override;

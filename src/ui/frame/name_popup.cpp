@@ -21,7 +21,7 @@ void NamePopup::OnLateUpdate(float) {
 }
 
 void NamePopup::CleanEnteredName() {
-  const std::string cleanName = CleanPlayerName(txt_InputField->Text());
+  const std::string cleanName = RemoveForbiddenNameCharacters(txt_InputField->Text());
   if (cleanName == txt_InputField->Text()) return;
   const int caret = txt_InputField->Caret();
   txt_InputField->SetText(cleanName);

@@ -34,7 +34,7 @@ const bool isConnected = [] {
   Popups& popups = Popups::Get();
   popups.open = OpenPopupByName;
   popups.close = [](std::string_view popup) {
-    if (IUIPopup* instance = FindInstance(popup)) instance->Dismiss();
+    if (IUIPopup* instance = FindInstance(popup)) instance->ForceClose();
   };
   popups.isOpen = [](std::string_view popup) { return FindInstance(popup) != nullptr; };
   popups.count = [] {
@@ -77,13 +77,13 @@ void IUIPopup::ShowInFront() {
   const bool wasOpen = std::exchange(isOpen_, true), isObjectReused = !destroy;
   if (!wasOpen && isObjectReused)  // starts the opening animations again
     for (Tween* tween : Owner().GetAllInTree<Tween>())
-      if (tween->onPlayStart) tween->Stop(), tween->Play();
+      if (tween->playsOnStart) tween->Stop(), tween->Play();
   if (playOpenHaptic) manager->RequestVibration();
 }
 
 void IUIPopup::OnShown() { shownAt_ = GetWorld().time.real; }
 
-void IUIPopup::Dismiss() {
+void IUIPopup::ForceClose() {
   const bool wasOpen = std::exchange(isOpen_, false);
   if (!wasOpen) return;
   UIPopupManager* manager = UIPopupManager::Instance();
@@ -100,9 +100,9 @@ void IUIPopup::Dismiss() {
   if (addOpenPopupList && OpenPopupCount() == 0) PopupsClosed().Emit();
 }
 
-bool IUIPopup::RunOrCheckClick(std::string_view functionName, const int* argument) {
-  if (UIPart::RunOrCheckClick(functionName, argument)) return true;
-  const bool isCloseClick = functionName == "Close", isOnlyCheck = argument == nullptr;
+bool IUIPopup::RunOrCheckClick(std::string_view functionName, const int* argumentOrOnlyCheck) {
+  if (UIPart::RunOrCheckClick(functionName, argumentOrOnlyCheck)) return true;
+  const bool isCloseClick = functionName == "Close", isOnlyCheck = argumentOrOnlyCheck == onlyCheck;
   if (isCloseClick && !isOnlyCheck) Close();
   return isCloseClick;
 }

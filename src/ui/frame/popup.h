@@ -55,13 +55,13 @@ class IUIPopup : public UIPart {
   virtual void OnExit() {}
   virtual void Destroy() {}  // the last step of closing, after the object was destroyed
   // Called when the player taps the close button or presses the back key.
-  virtual void Close() { Dismiss(); }
+  virtual void Close() { ForceClose(); }
   virtual bool EnableBackButton() { return backButton; }
   // Called when the player presses the back key. Skips the animations that reveal rewards. Returns false if no such
   // animation is playing; the back key then closes the popup.
   virtual bool TrySkipAnimations() { return false; }
 
-  void Dismiss();  // closes the popup, even if an override of Close would keep it open
+  void ForceClose();  // closes the popup, even if an override of Close would keep it open
   bool IsOpen() const { return isOpen_; }
 
   // ---- settings in the layout ----
@@ -73,7 +73,7 @@ class IUIPopup : public UIPart {
   FIELDS(addOpenPopupList, destroy, backButton, order, playOpenHaptic, playCloseHaptic)
 
  protected:
-  bool RunOrCheckClick(std::string_view functionName, const int* argument) override;
+  bool RunOrCheckClick(std::string_view functionName, const int* argumentOrOnlyCheck) override;
   static IUIPopup* MakeFromLayout(std::string_view popupName);  // logs an error and returns null if the layout is wrong
   // Shows the popup in front of the others, and adds the popup to the list of open popups.
   void ShowInFront();
@@ -105,7 +105,7 @@ class UIPopup : public Base {
   static T* Instance() { return instance_.Get(); }           // null if the popup doesn't exist
   static bool GetActive() { return Instance() != nullptr; }  // also true for a hidden popup with `destroy` = false
   static void CloseIfOpen() {
-    if (T* popup = Instance()) popup->Dismiss();
+    if (T* popup = Instance()) popup->ForceClose();
   }
 
  private:
@@ -144,14 +144,14 @@ bool TryOpenWithArguments(PopupArguments& arguments, std::index_sequence<index..
 }
 
 // Opens the popup T, or returns false if T::OnEnter can't be called with these arguments. The function calls itself
-// with the next `argumentCount` until `argumentCount` is the number of arguments.
-template <class T, size_t argumentCount = 0>
+// with the next `triedArgumentCount` until `triedArgumentCount` is the number of arguments.
+template <class T, size_t triedArgumentCount = 0>
 bool TryOpen(PopupArguments& arguments) {
   using Parameters = decltype(ParametersOf(&T::OnEnter));
-  if (arguments.size() == argumentCount)
-    return TryOpenWithArguments<T, Parameters>(arguments, std::make_index_sequence<argumentCount>());
-  if constexpr (argumentCount < std::tuple_size_v<Parameters>)
-    return TryOpen<T, argumentCount + 1>(arguments);
+  if (arguments.size() == triedArgumentCount)
+    return TryOpenWithArguments<T, Parameters>(arguments, std::make_index_sequence<triedArgumentCount>());
+  if constexpr (triedArgumentCount < std::tuple_size_v<Parameters>)
+    return TryOpen<T, triedArgumentCount + 1>(arguments);
   else
     return false;
 }

@@ -29,7 +29,7 @@ void UIPopupManager::Initialize() {
 void UIPopupManager::Clear() {
   UIPopup_GeneralNotify* toast = UIPopup_GeneralNotify::Instance();
   const bool isToastHidden = toast && toast->IsHiddenByPopup();
-  if (isToastHidden) toast->Dismiss();
+  if (isToastHidden) toast->ForceClose();
   // A popup that closes may open another popup, which must be closed, too. The limit prevents an endless loop.
   constexpr int maxRounds = 10;
   for (int round = 0; round < maxRounds && !openPopups_.empty(); ++round) AllPopupClose();
@@ -68,9 +68,9 @@ bool UIPopupManager::HasPopupOpenedSince(double realSeconds) const {
 }
 
 void UIPopupManager::AllPopupClose() {
-  const std::vector<Handle<IUIPopup>> popupsToClose = openPopups_;  // a copy, because Dismiss changes openPopups_
+  const std::vector<Handle<IUIPopup>> popupsToClose = openPopups_;  // a copy, because ForceClose changes openPopups_
   for (const Handle<IUIPopup>& popup : popupsToClose)
-    if (popup) popup->Dismiss();
+    if (popup) popup->ForceClose();
 }
 
 Object& UIPopupManager::GetPopupTransform(Order order) const {

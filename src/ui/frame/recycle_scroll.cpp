@@ -6,15 +6,17 @@ COMPONENT(UIRecycleScroll)
 
 void UIRecycleScroll::OnShown() {
   if (!placedItems_.empty() || !content || !topAnchor || !botAnchor) return;
-  unusedItems_ = content->GetAllInTree<UIRecycleScrollItem>(true);
+  constexpr bool includeHidden = true;
+  unusedItems_ = content->GetAllInTree<UIRecycleScrollItem>(includeHidden);
   for (UIRecycleScrollItem* item : unusedItems_) item->Initialize(*this);
-  const float heightToFill = std::abs(topAnchor->CanvasArea().min.y - botAnchor->CanvasArea().max.y) + marginSpace;
+  const float heightToFill =
+      std::abs(topAnchor->CanvasArea().min.y - botAnchor->CanvasArea().max.y) + extraHeightToFill;
 
   float filledHeightAbove = 0;
-  for (int entryNo = curIndex; entryNo < maxIndex && filledHeightAbove < heightToFill; ++entryNo)
+  for (int entryNo = startEntryNo; entryNo < entryCount && filledHeightAbove < heightToFill; ++entryNo)
     if (!PlaceItem(entryNo, Side::Above, filledHeightAbove)) return;
   float filledHeightBelow = 0;
-  for (int entryNo = curIndex - 1; filledHeightBelow < heightToFill / 2; --entryNo) {
+  for (int entryNo = startEntryNo - 1; filledHeightBelow < heightToFill / 2; --entryNo) {
     const float previousHeightBelow = filledHeightBelow;
     if (!PlaceItem(entryNo, Side::Below, filledHeightBelow)) break;
     const bool isItemEmpty = filledHeightBelow <= previousHeightBelow;
@@ -25,18 +27,18 @@ void UIRecycleScroll::OnShown() {
   for (const UIRecycleScrollItem* item : unusedItems_) item->Owner().SetActive(false);
 }
 
-bool UIRecycleScroll::PlaceItem(int entryNo, Side side, float& filledHeight) {
+bool UIRecycleScroll::PlaceItem(int entryNo, Side side, float& distanceFromStart) {
   UIRecycleScrollItem* item = GenerateItem();
   if (!item) return false;
   item->UpdateData(entryNo);
   if (side == Side::Above) {
-    filledHeight += spacing;
-    placedItems_[entryNo] = {item, filledHeight};
-    filledHeight += item->ItemHeight();
+    distanceFromStart += spacing;
+    placedItems_[entryNo] = {item, distanceFromStart};
+    distanceFromStart += item->ItemHeight();
   } else {
-    filledHeight += item->ItemHeight();
-    placedItems_[entryNo] = {item, -filledHeight};
-    filledHeight += spacing;
+    distanceFromStart += item->ItemHeight();
+    placedItems_[entryNo] = {item, -distanceFromStart};
+    distanceFromStart += spacing;
   }
   return true;
 }

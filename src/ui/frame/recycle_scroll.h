@@ -1,8 +1,8 @@
 // A small list for rows with different heights. When the list is shown for the first time, it makes enough rows to fill
-// the space between two anchors, beginning with the entry `curIndex`. For long lists that scroll, use a List.
+// the space between two anchors, beginning with the entry `startEntryNo`. For long lists that scroll, use a List.
 //
 //   {"name": "Ranks", "UIRecycleScroll": {"itemTemplate": "cell/rank", "content": "Rows", "topAnchor": "Head",
-//    "botAnchor": "Foot", "spacing": 12, "curIndex": 40, "maxIndex": 100}}
+//    "botAnchor": "Foot", "spacing": 12, "startEntryNo": 40, "entryCount": 100}}
 #pragma once
 
 #include <map>
@@ -34,23 +34,23 @@ class UIRecycleScroll : public UIPart {
   Ref<Object> content;            // the parent of the rows; rows that the layout already has are used first
   Ref<Box> topAnchor, botAnchor;  // the upper and lower limit of the visible area
   float spacing = 0;
-  float marginSpace = 0;           // additional height to fill with rows, beyond the visible area
-  int curIndex = 0, maxIndex = 0;  // the first entry that gets a row, and the number of entries
-  FIELDS(itemTemplate, content, topAnchor, botAnchor, spacing, marginSpace, curIndex, maxIndex)
+  float extraHeightToFill = 0;           // additional height to fill with rows, beyond the visible area
+  int startEntryNo = 0, entryCount = 0;  // the first entry that gets a row, and the number of entries
+  FIELDS(itemTemplate, content, topAnchor, botAnchor, spacing, extraHeightToFill, startEntryNo, entryCount)
 
  protected:
   void OnShown() override;
 
  private:
-  enum class Side { Above, Below };  // above or below the line where the entry `curIndex` begins
+  enum class Side { Above, Below };  // above or below the line where the entry `startEntryNo` begins
   struct PlacedItem {
     UIRecycleScrollItem* item;
     float y;  // the lower edge of the row, relative to this line
   };
   UIRecycleScrollItem* GenerateItem();  // returns an unused row, or makes a new one
-  // Adds a row above or below the other rows, and updates `filledHeight`, the total height of the rows on this side.
-  // Returns false if `itemTemplate` isn't the layout of a row.
-  bool PlaceItem(int entryNo, Side side, float& filledHeight);
+  // Adds a row above or below the other rows, and updates `distanceFromStart`, the total height of the rows on this
+  // side. Returns false if `itemTemplate` isn't the layout of a row.
+  bool PlaceItem(int entryNo, Side side, float& distanceFromStart);
   std::vector<UIRecycleScrollItem*> unusedItems_;
   std::map<int, PlacedItem> placedItems_;  // the key is the number of the entry
 };

@@ -19,16 +19,19 @@
 
 #include "engine/view/widgets/widget.h"
 
+// A value for the parameter `argumentOrOnlyCheck` of the following functions. They then don't call the function that
+// handles the click, and only check whether it exists.
+constexpr const int* onlyCheck = nullptr;
+
 class UIPart : public ClickHandler {
  public:
   bool OnClick(std::string_view click, int argument, Button&) override { return RunOrCheckClick(click, &argument); }
-  bool HasClickHandler(std::string_view click) { return RunOrCheckClick(click, nullptr); }  // for build/check
+  bool HasClickHandler(std::string_view click) { return RunOrCheckClick(click, onlyCheck); }  // for build/check
 
  protected:
-  // Calls the function with this name, or returns false if the macro CLICKS doesn't list it. If `argument` is null,
-  // only checks whether CLICKS lists the function.
-  virtual bool RunOrCheckClick(std::string_view functionName, const int* argument) {
-    return DispatchClick(functionName, argument);
+  // Calls the function with this name, or returns false if the macro CLICKS doesn't list it.
+  virtual bool RunOrCheckClick(std::string_view functionName, const int* argumentOrOnlyCheck) {
+    return DispatchClick(functionName, argumentOrOnlyCheck);
   }
   virtual bool DispatchClick(std::string_view, const int*) {
     return false;
@@ -140,15 +143,15 @@ class Widgets {
 #define WIDGETS(Type, name) Widgets<Type> name{this, #name};
 #define OPTIONAL_WIDGETS(Type, name) Widgets<Type> name{this, #name, false};
 
-// Calls `clickFunction`, unless `argument` is null. Always returns true, because the function exists.
+// Always returns true, because the function exists.
 template <class Self, class Class, class... Parameter>
-bool CallUnlessArgumentIsNull(Self& self, void (Class::*clickFunction)(Parameter...), const int* argument) {
-  const bool isOnlyCheck = argument == nullptr;
-  if (!isOnlyCheck) (self.*clickFunction)(static_cast<Parameter>(*argument)...);
+bool CallOrConfirmExistence(Self& self, void (Class::*clickFunction)(Parameter...), const int* argumentOrOnlyCheck) {
+  const bool isOnlyCheck = argumentOrOnlyCheck == onlyCheck;
+  if (!isOnlyCheck) (self.*clickFunction)(static_cast<Parameter>(*argumentOrOnlyCheck)...);
   return true;
 }
 #define UI_DISPATCH_CLICK(name) \
-  if (click == #name) return CallUnlessArgumentIsNull(*this, &std::remove_reference_t<decltype(*this)>::name, argument);
+  if (click == #name) return CallOrConfirmExistence(*this, &std::remove_reference_t<decltype(*this)>::name, argument);
 #define CLICKS(...)                                                          \
   bool DispatchClick(std::string_view click, const int* argument) override { \
     ENGINE_FOR_EACH(UI_DISPATCH_CLICK, __VA_ARGS__)                          \

@@ -150,7 +150,7 @@ void List::Refresh() {
       fillRow_(*pooledRow.object, pooledRow.index);
 }
 
-void List::SetContentId(int contentId) {
+void List::ScrollToStartIfContentChanged(int contentId) {
   if (std::exchange(contentId_, contentId) != contentId) ScrollTo(0);
 }
 

@@ -21,7 +21,7 @@ class List : public Scroll {
   void Refresh();  // calls `fill` again for the visible rows
   // `contentId` identifies what the list shows, such as the number of the open tab. If it has changed, scrolls to the
   // beginning. Must be called after Show.
-  void SetContentId(int contentId);
+  void ScrollToStartIfContentChanged(int contentId);
   int Count() const { return entryCount_; }
 
   Object* FindRow(int index) const;    // returns null if the entry isn't visible

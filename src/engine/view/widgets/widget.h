@@ -300,7 +300,7 @@ class Button : public TouchTarget {
 
   void Click();  // does the same as a tap
   // Ends the delay during which a newly shown button ignores taps. Only for buttons that the player already expects.
-  void SkipTapDelay() { readyAt_ = 0; }
+  void AcceptTapsNow() { readyAt_ = 0; }
   bool IsPressed() const { return finger_ >= 0; }
 
   bool OnPointer(const PointerEvent& event) override;

@@ -30,10 +30,11 @@ void UIPopup_CurrencyBubble::Initialize() {
   Listen(uiPassThroughClick->touched, [this] { Close(); });
 }
 
-void UIPopup_CurrencyBubble::PlaceBubble(Handle<Object> owner, Vec2 position, bool isBelow) {
-  owner_ = owner;
-  // A tutorial can move the explained widget (`owner`) in front of the popups. Then the bubble must be in front, too.
-  const Box* ownerBox = owner ? Box::Find(*owner) : nullptr;
+void UIPopup_CurrencyBubble::PlaceBubble(Handle<Object> bubbleOwner, Vec2 position, bool isBelow) {
+  bubbleOwner_ = bubbleOwner;
+  // A tutorial can move the explained widget (`bubbleOwner`) in front of the popups. Then the bubble must be in front,
+  // too.
+  const Box* ownerBox = bubbleOwner ? Box::Find(*bubbleOwner) : nullptr;
   const Canvas* ownerCanvas = ownerBox ? ownerBox->GetCanvas() : nullptr;
   const Canvas* bubbleCanvas = Box::GetOrAdd(Owner()).GetCanvas();
   const bool haveDifferentCanvases = ownerCanvas && bubbleCanvas && ownerCanvas != bubbleCanvas;
@@ -55,37 +56,38 @@ void UIPopup_CurrencyBubble::PlaceBubble(Handle<Object> owner, Vec2 position, bo
   // There isn't enough space above the owner, so the bubble opens below the owner.
   constexpr bool openBelow = true;
   content->SetPosition(originalPosition);
-  PlaceBubble(owner, position, openBelow);
+  PlaceBubble(bubbleOwner, position, openBelow);
 }
 
 void UIPopup_CurrencyBubble::OnUpdate(float) {
-  if (!owner_ || !owner_->IsActive()) Close();
+  if (!bubbleOwner_ || !bubbleOwner_->IsActive()) Close();
 }
 
-void UIPopup_CurrencyBubbleDesc::OnEnter(Handle<Object> owner, Vec2 position, std::string title, std::string desc,
+void UIPopup_CurrencyBubbleDesc::OnEnter(Handle<Object> bubbleOwner, Vec2 position, std::string title, std::string desc,
                                          std::string picture, bool isBelow) {
   img_Icon->SetPicture(picture);
   img_Icon->Owner().SetActive(!picture.empty());
   go_Title->SetActive(!title.empty());
   txt_Title->SetText(title);
   txt_Desc->SetText(desc);
-  PlaceBubble(owner, position, isBelow);
+  PlaceBubble(bubbleOwner, position, isBelow);
 }
 
-void UIPopup_CurrencyBubbleList::OnEnter(Handle<Object> owner, Vec2 position, Rewards rewards, std::string title) {
+void UIPopup_CurrencyBubbleList::OnEnter(Handle<Object> bubbleOwner, Vec2 position, Rewards rewards,
+                                         std::string title) {
   go_Title->SetActive(!title.empty());
   txt_Title->SetText(title);
   while (!rt_Content->Children().empty()) rt_Content->Children().back()->Destroy();
   for (const auto& [type, amount] : rewards)
     if (UICurrency* cell = CreateObject("layouts/kit/currency", *rt_Content).Get<UICurrency>())
       cell->SetCurrency(type, amount);
-  PlaceBubble(owner, position);
+  PlaceBubble(bubbleOwner, position);
 }
 
-void ShowCurrencyBubble(Object& owner, const Object& explainedWidget, CurrencyType type) {
+void ShowCurrencyBubble(Object& bubbleOwner, const Object& explainedWidget, CurrencyType type) {
   const std::string title = Translate("CurrencyName_" + Name(type));
   const std::string desc = Translate("CurrencyDesc_" + Name(type));
   if (!title.empty() && !desc.empty())
-    UIPopup_CurrencyBubbleDesc::Open(&owner, explainedWidget.WorldPosition(), title, desc,
+    UIPopup_CurrencyBubbleDesc::Open(&bubbleOwner, explainedWidget.WorldPosition(), title, desc,
                                      SpriteManager::GetSprite(type));
 }

@@ -16,7 +16,7 @@ class UIPopup_CurrencyBubble : public IUIPopup {
 
  protected:
   // Shows the bubble above `position`. If `isBelow` is true or there isn't enough space above, shows it below.
-  void PlaceBubble(Handle<Object> owner, Vec2 position, bool isBelow = false);
+  void PlaceBubble(Handle<Object> bubbleOwner, Vec2 position, bool isBelow = false);
   void OnUpdate(float seconds) override;
 
  private:
@@ -24,12 +24,12 @@ class UIPopup_CurrencyBubble : public IUIPopup {
   WIDGET(Object, anchorPoint)
   WIDGET(Box, content)
   WIDGET(Image, contentTail)
-  Handle<Object> owner_;
+  Handle<Object> bubbleOwner_;
 };
 
 class UIPopup_CurrencyBubbleDesc : public UIPopup<UIPopup_CurrencyBubbleDesc, UIPopup_CurrencyBubble> {
  public:
-  void OnEnter(Handle<Object> owner, Vec2 position, std::string title, std::string desc, std::string picture = {},
+  void OnEnter(Handle<Object> bubbleOwner, Vec2 position, std::string title, std::string desc, std::string picture = {},
                bool isBelow = false);
 
  private:
@@ -41,7 +41,7 @@ class UIPopup_CurrencyBubbleDesc : public UIPopup<UIPopup_CurrencyBubbleDesc, UI
 
 class UIPopup_CurrencyBubbleList : public UIPopup<UIPopup_CurrencyBubbleList, UIPopup_CurrencyBubble> {
  public:
-  void OnEnter(Handle<Object> owner, Vec2 position, Rewards rewards, std::string title = {});
+  void OnEnter(Handle<Object> bubbleOwner, Vec2 position, Rewards rewards, std::string title = {});
 
  private:
   WIDGET(Object, rt_Content)
@@ -50,4 +50,4 @@ class UIPopup_CurrencyBubbleList : public UIPopup<UIPopup_CurrencyBubbleList, UI
 };
 
 // Explains the currency in a bubble above `explainedWidget`. Does nothing if there is no text for this currency.
-void ShowCurrencyBubble(Object& owner, const Object& explainedWidget, CurrencyType type);
+void ShowCurrencyBubble(Object& bubbleOwner, const Object& explainedWidget, CurrencyType type);

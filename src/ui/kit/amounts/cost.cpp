@@ -17,6 +17,8 @@ COMPONENT(UICost)
 using Function::MoneyFormatter::GetMoneyString;
 
 namespace {
+constexpr bool includeHidden = true;  // for Object::GetAllInTree
+
 // Makes a button cream-coloured while the player can't pay. Stores the button's normal pictures and text styles, and
 // restores them when the player can pay again.
 class AffordableSkin : public Component {
@@ -38,7 +40,7 @@ class AffordableSkin : public Component {
     image.SetPicture("ui/button");
     button.pressedPicture = "ui/button-pressed";
     styles_.clear();
-    for (Label* label : Owner().GetAllInTree<Label>(true)) {
+    for (Label* label : Owner().GetAllInTree<Label>(includeHidden)) {
       if (label->style.outline == 0) continue;
       styles_.emplace_back(*label, label->style);
       TextStyle plain = label->style;
@@ -71,17 +73,17 @@ void UICost::Show(CurrencyType type, const BigInteger& needed) {
     const BigInteger owned = resources.GetCurrency(type);
     const bool isAboveShownMaximum = maxShown > 0 && owned > maxShown;
     const std::string ownedText = isAboveShownMaximum ? std::to_string(maxShown) + "+" : GetMoneyString(owned, type);
-    ShowIconAndText(type, FormatText(pattern, ownedText, GetMoneyString(needed, type)),
+    ShowIconAndText(type, FormatText(amountFormat, ownedText, GetMoneyString(needed, type)),
                     resources.CheckCurrencyBalance(type, needed));
   });
 }
 
 void UICost::ShowCards(int owned, int needed) {
   amountSubscription_.End();
-  ShowIconAndText(CurrencyType::Hero, FormatText(pattern, owned, needed), owned >= needed);
+  ShowIconAndText(CurrencyType::Hero, FormatText(amountFormat, owned, needed), owned >= needed);
 }
 
-void UICost::ShowRemainingEntries(StageType dungeon) {
+void UICost::ShowRemainingDungeonEntries(StageType dungeon) {
   const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
   RunNowAndOnAmountChange(ticket, [this, dungeon, ticket] {
     const GameConfigManager& config = *GameConfigManager::Instance();
@@ -89,13 +91,14 @@ void UICost::ShowRemainingEntries(StageType dungeon) {
     const int remainingAdverts = UserDataManager::GetDungeonAdsCount(dungeon);
     const bool hasTickets = tickets > 0, hasAdverts = remainingAdverts > 0;
     if (!hasTickets && hasAdverts)
-      ShowIconAndText(CurrencyType::Ad, FormatText(pattern, remainingAdverts, config.DungeonAdsRefillMaxCount),
+      ShowIconAndText(CurrencyType::Ad, FormatText(amountFormat, remainingAdverts, config.DungeonAdsRefillMaxCount),
                       hasAdverts);
     else
-      ShowIconAndText(ticket, FormatText(pattern, GetMoneyString(tickets, ticket), config.DungeonTicketRefillMaxCount),
+      ShowIconAndText(ticket,
+                      FormatText(amountFormat, GetMoneyString(tickets, ticket), config.DungeonTicketRefillMaxCount),
                       hasTickets);
     // The player can also enter the tower with energy. So if he has no tickets, a tap on the price explains energy.
-    if (!hasTickets && dungeon == StageType::Dungeon_InfinityTower) tooltipCurrency_ = CurrencyType::Energy;
+    if (!hasTickets && dungeon == StageType::Dungeon_InfinityTower) currencyExplainedOnTap_ = CurrencyType::Energy;
   });
 }
 
@@ -119,7 +122,7 @@ void UICost::RunNowAndOnAmountChange(CurrencyType type, std::function<void()> sh
 }
 
 void UICost::ShowIconAndText(CurrencyType currency, std::string_view text, bool isAffordable) {
-  tooltipCurrency_ = currency;
+  currencyExplainedOnTap_ = currency;
   isAffordable_ = isAffordable;
   Owner().SetActive(true);
   img_Currency->Owner().SetActive(currency != CurrencyType::None);
@@ -137,7 +140,7 @@ void UICost::UpdateButtonStyle() {
   if (!isOnButton || isButtonDisabled) return;
   if (!isAffordable_) txt_Currency->tint = SpriteManager::GetCurrencyColor(isAffordable_);  // easier to read on cream
   const auto canPayCost = [](const UICost* cost) { return cost->isAffordable_ || !cost->Owner().IsActive(); };
-  const std::vector<UICost*> costsOnButton = button->Owner().GetAllInTree<UICost>(true);
+  const std::vector<UICost*> costsOnButton = button->Owner().GetAllInTree<UICost>(includeHidden);
   SetAffordableStyle(button->Owner(), std::ranges::all_of(costsOnButton, canPayCost));
 }
 
@@ -146,5 +149,6 @@ void UICost::ShakeIfTooExpensive() {
 }
 
 void UICost::OnClick_Currency() {
-  if (tooltipCurrency_ != CurrencyType::None) ShowCurrencyBubble(Owner(), img_Currency->Owner(), tooltipCurrency_);
+  if (currencyExplainedOnTap_ != CurrencyType::None)
+    ShowCurrencyBubble(Owner(), img_Currency->Owner(), currencyExplainedOnTap_);
 }

@@ -28,16 +28,16 @@ class UICost : public UIPart {
   void ShowCards(int owned, int needed);                   // shows a number of hero cards
   // Shows how many tickets for the dungeon the player has. Without a ticket, he can watch an advert to enter. So if he
   // has no tickets, shows how many adverts he can still watch today.
-  void ShowRemainingEntries(StageType dungeon);
+  void ShowRemainingDungeonEntries(StageType dungeon);
   void ShowFree();
   void Hide();
   bool IsAffordable() const { return isAffordable_; }
   void ShakeIfTooExpensive();
 
-  std::string pattern = "{0}/{1}";  // {0} is the owned amount, {1} the needed one; "{1}" shows only the price
-  int maxShown = 0;                 // for example 99: larger amounts are shown as "99+"; 0: no limit
+  std::string amountFormat = "{0}/{1}";  // {0} is the owned amount, {1} the needed one; "{1}" shows only the price
+  int maxShown = 0;                      // for example 99: larger amounts are shown as "99+"; 0: no limit
   Color enough = SpriteManager::GetCurrencyColor(true), missing = SpriteManager::GetCurrencyColor(false);
-  FIELDS(pattern, maxShown, enough, missing)
+  FIELDS(amountFormat, maxShown, enough, missing)
 
  private:
   // Calls `showCost` now, and again whenever the player's amount of the currency `type` changes.
@@ -48,7 +48,7 @@ class UICost : public UIPart {
   WIDGET(Image, img_Currency)
   WIDGET(Label, txt_Currency)
   CLICKS(OnClick_Currency)
-  CurrencyType tooltipCurrency_ = CurrencyType::None;  // the currency that a tap explains
+  CurrencyType currencyExplainedOnTap_ = CurrencyType::None;
   bool isAffordable_ = true;
   Subscription amountSubscription_;
 };

@@ -74,17 +74,17 @@ std::string GetRewardCountText(CurrencyType type, const BigInteger& value) {
 }
 
 void UICurrency::UpdateData(std::optional<UICurrencyItemData> data) {
-  updatedCurrency_ = std::move(data);
+  followedCurrency_ = std::move(data);
   Refresh();
 }
 
 void UICurrency::Refresh() {
   amountSubscription_.End();
-  if (!updatedCurrency_) return;
-  amountSubscription_ = UserResourceManager::OnRefreshResource(updatedCurrency_->CurrencyType).Listen([this] {
-    SetCurrency(*updatedCurrency_);
+  if (!followedCurrency_) return;
+  amountSubscription_ = UserResourceManager::OnRefreshResource(followedCurrency_->CurrencyType).Listen([this] {
+    SetCurrency(*followedCurrency_);
   });
-  SetCurrency(*updatedCurrency_);
+  SetCurrency(*followedCurrency_);
 }
 
 void UICurrency::SetCurrency(CurrencyType type, const BigInteger& value, const std::string& countText) {

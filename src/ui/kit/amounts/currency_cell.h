@@ -42,7 +42,7 @@ class UICurrency : public UIPart {
   FIELDS(isBubbleBelow)
 
  protected:
-  std::optional<UICurrencyItemData> updatedCurrency_;
+  std::optional<UICurrencyItemData> followedCurrency_;
 
  private:
   OPTIONAL_WIDGET(Image, img_Currency)

@@ -2,17 +2,17 @@
 
 #include <vector>
 
-COMPONENT(CurrencyTarget)
+COMPONENT(CurrencyFlyTarget)
 
 namespace {
-std::vector<CurrencyTarget*> shownTargets;
+std::vector<CurrencyFlyTarget*> shownTargets;
 }
 
-Object* CurrencyTarget::Find(CurrencyType type) {
+Object* CurrencyFlyTarget::FindShownTarget(CurrencyType type) {
   for (auto target = shownTargets.rbegin(); target != shownTargets.rend(); ++target)
     if ((*target)->currency == type || (*target)->currency == CurrencyType::None) return &(*target)->Owner();
   return nullptr;
 }
 
-void CurrencyTarget::OnShown() { shownTargets.push_back(this); }
-void CurrencyTarget::OnHidden() { std::erase(shownTargets, this); }
+void CurrencyFlyTarget::OnShown() { shownTargets.push_back(this); }
+void CurrencyFlyTarget::OnHidden() { std::erase(shownTargets, this); }

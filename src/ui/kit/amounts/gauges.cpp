@@ -22,7 +22,7 @@ void GaugeFillAnimation::SetFillAmount(float ratio) {
   if (gauge) gauge->fillRatio = ratio;
 }
 
-void GaugeFillAnimation::ShowValue() {
+void GaugeFillAnimation::ShowValueAndNotify() {
   SetFillAmount(MaxFillAmount > 0 ? PrevFillAmount / MaxFillAmount : 0);
   if (onValueShown_) onValueShown_(PrevFillAmount);
 }
@@ -32,11 +32,11 @@ void GaugeFillAnimation::SetTarget(float target, bool isImmediate) {
   if (isImmediate) {
     PrevFillAmount = target;
     SetEnabled(false);
-    return ShowValue();
+    return ShowValueAndNotify();
   }
-  const float maxRiseInLerpingTime = speed * lerpingTime;
-  const bool isSpeedTooSlow = target - PrevFillAmount > maxRiseInLerpingTime;
-  mustFinishInLerpingTime_ = isSpeedTooSlow && isDurationLimited_;
+  const float reachableRise = speed * maxRiseSeconds;
+  const bool isSpeedTooSlow = target - PrevFillAmount > reachableRise;
+  mustSpeedUp_ = isSpeedTooSlow && hasTimeLimit_;
   startValue_ = PrevFillAmount;
   elapsedSeconds_ = 0;
   SetEnabled(true);
@@ -45,14 +45,14 @@ void GaugeFillAnimation::SetTarget(float target, bool isImmediate) {
 void GaugeFillAnimation::OnUpdate(float seconds) {
   elapsedSeconds_ += seconds;
   float value = PrevFillAmount + speed * seconds;
-  if (mustFinishInLerpingTime_) {
-    const float progress = std::min(elapsedSeconds_ / lerpingTime, 1.f);
+  if (mustSpeedUp_) {
+    const float progress = std::min(elapsedSeconds_ / maxRiseSeconds, 1.f);
     value = startValue_ + (TargetFillAmount - startValue_) * progress;
   }
   const bool hasReachedTarget = value >= TargetFillAmount;
   PrevFillAmount = hasReachedTarget ? TargetFillAmount : value;
   if (hasReachedTarget) SetEnabled(false);
-  ShowValue();
+  ShowValueAndNotify();
   const bool hasNewTarget = IsEnabled();  // onValueShown_ may have called SetTarget
   if (hasReachedTarget && !hasNewTarget && onTargetReached_) onTargetReached_();
 }

@@ -11,7 +11,7 @@
 
 constexpr bool withoutAnimation = true, withAnimation = false;  // values for the parameter `isImmediate`
 
-// A progress bar. It rises smoothly, within at most `lerpingTime` seconds, but falls at once.
+// A progress bar. It rises smoothly, within at most `maxRiseSeconds`, but falls at once.
 class GaugeFillAnimation : public Component {
  public:
   // `onValueShown` is called with each value that the progress bar shows, and `onTargetReached` at the end of an
@@ -26,26 +26,26 @@ class GaugeFillAnimation : public Component {
 
   // settings
   Ref<Image> gauge;
-  float speed = 5;        // units of the caller per second
-  float lerpingTime = 2;  // the maximum duration of a rise, in seconds
-  FIELDS(gauge, speed, lerpingTime)
+  float speed = 5;           // units of the caller per second
+  float maxRiseSeconds = 2;  // the maximum duration of a rise, in seconds
+  FIELDS(gauge, speed, maxRiseSeconds)
 
  protected:
   void OnUpdate(float seconds) override;
-  bool isDurationLimited_ = true;  // whether an animation takes at most `lerpingTime`
+  bool hasTimeLimit_ = true;  // whether an animation takes at most `maxRiseSeconds`
 
  private:
-  void ShowValue();
+  void ShowValueAndNotify();
   std::function<void(float)> onValueShown_;
   std::function<void()> onTargetReached_;
   float startValue_ = 0, elapsedSeconds_ = 0;
-  bool mustFinishInLerpingTime_ = false;  // whether the animation takes `lerpingTime`, because `speed` is too slow
+  bool mustSpeedUp_ = false;  // whether the animation takes `maxRiseSeconds`, because `speed` is too slow
 };
 
-// A progress bar that is a Slider, not an image. It ignores `lerpingTime`.
+// A progress bar that is a Slider, not an image. It ignores `maxRiseSeconds`.
 class SliderFillAnimation : public GaugeFillAnimation {
  public:
-  SliderFillAnimation() { isDurationLimited_ = false; }
+  SliderFillAnimation() { hasTimeLimit_ = false; }
   void SetFillAmount(float ratio) override;
 
   Ref<Slider> slider;

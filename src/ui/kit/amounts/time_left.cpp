@@ -44,7 +44,7 @@ void UITimeLeft::CountDownTo(int endTime) {
 
 void UITimeLeft::UpdateText() {
   shownSeconds_ = std::max(endTime_ - TimeManager::GetCurrentTime(utc), 0);
-  if (Label* label = Owner().Get<Label>()) label->SetText(FormatTimeLeft(shownSeconds_, family));
+  if (Label* label = Owner().Get<Label>()) label->SetText(FormatTimeLeft(shownSeconds_, format));
 }
 
 void UITimeLeft::OnUpdate(float) {

@@ -1,6 +1,6 @@
 // Shows the time that is left until a given time, in the Label of the same object.
 //
-//   {"name": "Refill", "Label": {}, "UITimeLeft": {"family": "mm:ss"}}
+//   {"name": "Refill", "Label": {}, "UITimeLeft": {"format": "mm:ss"}}
 //   Refill->CountDownTo(UserDataManager::EnergyRefillTime());
 //   Listen(Refill->ended, [this] { Refresh(); });
 #pragma once
@@ -20,8 +20,8 @@ class UITimeLeft : public UIPart {
   void CountDownTo(int endTime);  // in seconds of the game clock (UTC)
   Signal<> ended;                 // emitted once after each call of CountDownTo, when `endTime` is reached
 
-  std::string family = "mm:ss";  // the format, see FormatTimeLeft
-  FIELDS(family)
+  std::string format = "mm:ss";  // the format, see FormatTimeLeft
+  FIELDS(format)
 
  protected:
   void OnUpdate(float seconds) override;

@@ -2,9 +2,9 @@
 
 COMPONENT(UIAbilityRow)
 
-void UIAbilityRow::Show(int unlockStep, std::string_view text, AbilityState state) {
+void UIAbilityRow::Show(int unlockAwakening, std::string_view text, AbilityState state) {
   img_Step->SetPicture(state == AbilityState::Locked ? "ui/level-star-off" : "ui/level-star");
-  txt_Step->SetText(std::to_string(unlockStep));
+  txt_Step->SetText(std::to_string(unlockAwakening));
   ShowTextAndState(text, state);
 }
 

@@ -1,5 +1,5 @@
-// A row that shows an ability of a hero or relic, and the step or tier that unlocks it. While the ability is locked,
-// the row is dimmed and has a lock: {"use": "layouts/kit/ability-row"}
+// A row that shows an ability of a hero or relic, and the awakening or tier that unlocks it. While the ability is
+// locked, the row is dimmed and has a lock: {"use": "layouts/kit/ability-row"}
 #pragma once
 
 #include "foundation/ids/types.h"
@@ -10,8 +10,8 @@ enum class AbilityState : uint8_t { Locked, Open, New };
 
 class UIAbilityRow : public UIPart {
  public:
-  void Show(int unlockStep, std::string_view text,
-            AbilityState state);  // for an ability that a step unlocks; the step is a number on a star
+  // For an ability that an awakening of a hero unlocks. The number of the awakening is shown on a star.
+  void Show(int unlockAwakening, std::string_view text, AbilityState state);
   void Show(Tier unlockTier, std::string_view text, AbilityState state);  // for an ability that a tier unlocks
 
  private:

@@ -6,11 +6,12 @@
 COMPONENT(ChapterSkin)
 
 void ChapterSkin::Set(int chapter) {
-  const std::string pictureName = FormatText(family, chapter);
+  const std::string pictureName = FormatText(pictureNameFormat, chapter);
   if (Image* image = Owner().Get<Image>()) image->SetPicture(pictureName);
   if (FigureImage* figure = Owner().Get<FigureImage>()) figure->SetFigure(pictureName);
 }
 
 void ApplyChapterSkins(const Object& scene, int chapter) {
-  for (ChapterSkin* skin : scene.GetAllInTree<ChapterSkin>(true)) skin->Set(chapter);
+  constexpr bool includeHidden = true;
+  for (ChapterSkin* skin : scene.GetAllInTree<ChapterSkin>(includeHidden)) skin->Set(chapter);
 }

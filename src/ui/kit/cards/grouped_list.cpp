@@ -34,7 +34,7 @@ void UIGroupedList::ShowLine(Object& lineObject, const Line& line) {
     title.Find<Label>("txt_Note")->SetText(group.note);
     ApplyTierSkins(title, group.tier);
   }
-  while (int(cells.Children().size()) < line.cellCount) CreateObject(cell, cells);
+  while (int(cells.Children().size()) < line.cellCount) CreateObject(cellLayout, cells);
   for (int i = 0; i < int(cells.Children().size()); ++i) {
     Object& cellObject = *cells.Children()[size_t(i)];
     const bool isCellUsed = i < line.cellCount;

@@ -1,9 +1,11 @@
 // A list of groups of cells, each with a title line. It needs a List on the same object, with the row layout
 // layouts/kit/group-line or another layout with the same widgets:
 //
-//   {"name": "Heroes", "List": {"row": "layouts/kit/group-line"}, "UIGroupedList": {"cell": "layouts/cells/hero-slot"}}
-//   Heroes->Show({{"My heroes", 12, "12/33"}, {"Still out there", 21}}, [&](Object& cell, int group, int index) { ...
-//   });
+//   {"name": "Heroes", "List": {"row": "layouts/kit/group-line"},
+//     "UIGroupedList": {"cellLayout": "layouts/cells/hero-slot"}}
+//
+//   Heroes->Show({{"My heroes", 12, "12/33"}, {"Still out there", 21}},
+//                [&](Object& cell, int group, int index) { ... });
 #pragma once
 
 #include "engine/view/widgets/list.h"
@@ -25,10 +27,10 @@ class UIGroupedList : public UIPart {
   void Refresh() { Owner().Get<List>()->Refresh(); }
 
   // settings
-  std::string cell;  // the layout of a cell
-  int columns = 0;   // cells per line; 0: as many as fit
+  std::string cellLayout;
+  int columns = 0;  // cells per line; 0: as many as fit
   float titleHeight = 76, lineHeight = 232;
-  FIELDS(cell, columns, titleHeight, lineHeight)
+  FIELDS(cellLayout, columns, titleHeight, lineHeight)
 
  private:
   struct Line {

@@ -6,7 +6,7 @@
 
 COMPONENT(UIItem_Character_SkeletonPosition)
 
-void ShowHero(Image& image, CharacterType hero, HeroFrame frame) {
+void ShowHero(Image& image, CharacterType hero, HeroCrop crop) {
   using AnimatedHero = UIItem_Character_SkeletonPosition;
   constexpr std::string_view objectName = "Skeleton";
   const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(hero);
@@ -18,16 +18,16 @@ void ShowHero(Image& image, CharacterType hero, HeroFrame frame) {
     object.SetName(std::string(objectName));
     animatedHero = object.Get<AnimatedHero>();
   }
-  image.SetPicture(SpriteManager::GetCharacterSprite(hero, int(frame)));
+  image.SetPicture(SpriteManager::GetCharacterSprite(hero, int(crop)));
   image.SetEnabled(!animatedHero);
   if (!animatedHero) return;
   animatedHero->SetHero(hero);
-  animatedHero->SetImage(int(frame));
+  animatedHero->SetImage(int(crop));
   animatedHero->SetColorTarget(&image);
 }
 
 void UIItem_Character_SkeletonPosition::OnCreated() {
-  Listen(player_->ended, [this] {  // only the clip "idle 2" ends, because "idle 1" loops
+  Listen(clipPlayer_->ended, [this] {  // only the clip "idle 2" ends, because "idle 1" loops
     PlayIdle1Loop();
     SetActionTime();
   });
@@ -35,31 +35,31 @@ void UIItem_Character_SkeletonPosition::OnCreated() {
 }
 
 void UIItem_Character_SkeletonPosition::SetHero(CharacterType hero) {
-  figure_->SetFigure(SpriteManager::GetCharacterSprite(hero, int(HeroFrame::Whole)));
+  figure_->SetFigure(SpriteManager::GetCharacterSprite(hero, int(HeroCrop::Whole)));
 }
 
-void UIItem_Character_SkeletonPosition::SetImage(int frameNumber) {
-  const HeroFrame frame{frameNumber};
-  figure_->view = frame == HeroFrame::Full   ? LdFull
-                  : frame == HeroFrame::Shop ? LdShop
-                  : frame == HeroFrame::Head ? LdShort
-                                             : Ld;
+void UIItem_Character_SkeletonPosition::SetImage(int cropNumber) {
+  const HeroCrop crop{cropNumber};
+  figure_->view = crop == HeroCrop::Full   ? fullCrop
+                  : crop == HeroCrop::Shop ? shopCrop
+                  : crop == HeroCrop::Head ? headCrop
+                                           : wholeCrop;
   Box& box = Box::GetOrAdd(Owner());
-  box.clipsChildren = frame == HeroFrame::Head;  // hides the rest of the body
+  box.clipsChildren = crop == HeroCrop::Head;  // hides the rest of the body
   box.MarkLayoutDirty();
 }
 
 void UIItem_Character_SkeletonPosition::SetColorTarget(Image* target) {
-  colorSource_ = target;
-  CopyColor();
+  tintSource_ = target;
+  CopyTintToFigure();
 }
 
-void UIItem_Character_SkeletonPosition::CopyColor() {
-  if (colorSource_) figure_->tint = colorSource_->tint;
+void UIItem_Character_SkeletonPosition::CopyTintToFigure() {
+  if (tintSource_) figure_->tint = tintSource_->tint;
 }
 
-void UIItem_Character_SkeletonPosition::PlayIdle1Loop() { player_->Play("ui/hero#idle 1"); }
-void UIItem_Character_SkeletonPosition::PlayIdle2AndReturnToIdle1() { player_->Play("ui/hero#idle 2"); }
+void UIItem_Character_SkeletonPosition::PlayIdle1Loop() { clipPlayer_->Play("ui/hero#idle 1"); }
+void UIItem_Character_SkeletonPosition::PlayIdle2AndReturnToIdle1() { clipPlayer_->Play("ui/hero#idle 2"); }
 
 void UIItem_Character_SkeletonPosition::SetActionTime() {
   constexpr float minSeconds = 5, maxSeconds = 15;
@@ -67,7 +67,7 @@ void UIItem_Character_SkeletonPosition::SetActionTime() {
 }
 
 void UIItem_Character_SkeletonPosition::OnUpdate(float seconds) {
-  CopyColor();
+  CopyTintToFigure();
   secondsUntilIdle2_ -= seconds;
   if (secondsUntilIdle2_ >= 0) return;
   PlayIdle2AndReturnToIdle1();

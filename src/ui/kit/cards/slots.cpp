@@ -141,7 +141,7 @@ void UIItem_Slot_Hero::Refresh() {
   if (!row) return;
   go_Available->SetActive(true);
   SetTier(row->Tier);
-  ShowHero(*img_Icon, CharacterType, HeroFrame::Head);
+  ShowHero(*img_Icon, CharacterType, HeroCrop::Head);
   txt_Rating->SetText(Function::FormatNumber(row->GetRating()));
   SetRating(visible);
 
@@ -269,9 +269,9 @@ RelicProgress::RelicProgress(const UserRelicInfo& relic) {
   ratio = table.GetRelicExpFillAmount(relic.Tier, relic.Lv, relic.Exp);
 }
 
-void UIItem_Slot_Relic::Initialize(int relicIdOrKey, bool isTableData, const SlotParts& visibleParts,
+void UIItem_Slot_Relic::Initialize(int tableIdOrOwnedRelicKey, bool isTableData, const SlotParts& visibleParts,
                                    TapCallback onclick) {
-  RelicID = relicIdOrKey;
+  RelicID = tableIdOrOwnedRelicKey;
   IsTableData = isTableData;
   SetEffect(hidden);
   Init(visibleParts, std::move(onclick));

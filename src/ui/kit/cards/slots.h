@@ -164,7 +164,8 @@ class UIItem_Slot_Relic : public UIItem_Slot {
   bool IsTableData = false;  // true: RelicID is an id of the relic table; false: the key of an owned relic
   ::Tier Tier{};
 
-  void Initialize(int relicIdOrKey, bool isTableData, const SlotParts& visibleParts, TapCallback onclick = {});
+  void Initialize(int tableIdOrOwnedRelicKey, bool isTableData, const SlotParts& visibleParts,
+                  TapCallback onclick = {});
   void Refresh() override;
   void SetEffect(bool isVisible);
 

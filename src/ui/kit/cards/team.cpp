@@ -15,8 +15,8 @@ void UITeam::OnCreated() {
 }
 
 void UITeam::Refresh() {
-  constexpr int baseHeroStep = 1;
+  constexpr int stepOfUnmergedHero = 1;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (FigureImage* figure = Owner().Find<FigureImage>("Hero" + std::to_string(slot)))
-      figure->SetFigure(SpriteManager::GetCharacterSprite(hero, baseHeroStep));
+      figure->SetFigure(SpriteManager::GetCharacterSprite(hero, stepOfUnmergedHero));
 }

@@ -7,8 +7,9 @@
 COMPONENT(TierSkin)
 
 void TierSkin::Set(Tier tier) {
-  const bool hasPictures = !family.empty();
-  if (Image* image = Owner().Get<Image>(); image && hasPictures) return image->SetPicture(family + Name(tier));
+  const bool hasPictures = !pictureNamePrefix.empty();
+  if (Image* image = Owner().Get<Image>(); image && hasPictures)
+    return image->SetPicture(pictureNamePrefix + Name(tier));
   const bool hasOwnColor = size_t(tier) < colors.size();
   const Color color = hasOwnColor ? colors[size_t(tier)] : SpriteManager::GetTierColor(tier);
   for (Component* component : Owner().Components()) {
@@ -18,7 +19,8 @@ void TierSkin::Set(Tier tier) {
 }
 
 void ApplyTierSkins(const Object& screen, Tier tier) {
-  for (TierSkin* skin : screen.GetAllInTree<TierSkin>(true)) skin->Set(tier);
+  constexpr bool includeHidden = true;
+  for (TierSkin* skin : screen.GetAllInTree<TierSkin>(includeHidden)) skin->Set(tier);
 }
 
 Tier GetHeroTier(CharacterType hero) {

@@ -19,19 +19,19 @@ void UIGoalRow::OnCreated() {
   gauge->Initialize(0, 1, [this](float ratio) { ShowCount(ratio); });
 }
 
-void UIGoalRow::Show(const Goal& goal, std::function<void(Vec2)> claimReward, bool hasJustAdvanced) {
+void UIGoalRow::Show(const Goal& goal, std::function<void(Vec2)> claimReward, bool animatesGauge) {
   goal_ = goal;
   claimReward_ = std::move(claimReward);
   img_Goal->SetPicture(goal.picture);
   txt_Title->SetText(goal.title);
   txt_Level->SetText(goal.step);
   go_Clear->SetActive(goal.isClaimed);
-  go_Claim->SetActive(goal.IsReached());
-  go_Available->SetActive(!goal.isClaimed && !goal.IsReached());
+  go_Claim->SetActive(goal.IsClaimable());
+  go_Available->SetActive(!goal.isClaimed && !goal.IsClaimable());
   gauge->Owner().SetActive(!goal.isClaimed);
-  gauge->gauge->SetPicture(goal.IsReached() ? "ui/gauge-gold" : "ui/gauge-experience");
+  gauge->gauge->SetPicture(goal.IsClaimable() ? "ui/gauge-gold" : "ui/gauge-experience");
   const float ratio = NormalizeBigInteger(goal.count, goal.needed);
-  if (hasJustAdvanced) {
+  if (animatesGauge) {
     gauge->SetTarget(0, withoutAnimation);
     gauge->SetTarget(ratio, withAnimation);
     ShowCount(0);
@@ -70,7 +70,7 @@ void UIGoalList::Show(std::vector<int> goalIds, GetGoal getGoal, Claim claimRewa
   enum SortPosition { claimable, unfinished, finished };
   const auto getSortPosition = [this](int goalId) {
     const Goal goal = getGoal_(goalId);
-    return goal.IsReached() ? claimable : goal.isClaimed ? finished : unfinished;
+    return goal.IsClaimable() ? claimable : goal.isClaimed ? finished : unfinished;
   };
   std::ranges::stable_sort(goalIds_, {}, getSortPosition);
   Owner().Get<List>()->Show(int(goalIds_.size()),
@@ -80,8 +80,8 @@ void UIGoalList::Show(std::vector<int> goalIds, GetGoal getGoal, Claim claimRewa
 void UIGoalList::ShowRow(Object& rowObject, int rowIndex) {
   const int goalId = goalIds_[size_t(rowIndex)];
   const auto claimReward = [this, goalId](Vec2 rewardPosition) { ClaimGoal(goalId, rewardPosition); };
-  const bool hasJustAdvanced = goalId == advancedGoalId_;
-  rowObject.Get<UIGoalRow>()->Show(getGoal_(goalId), claimReward, hasJustAdvanced);
+  const bool animatesGauge = goalId == goalIdToAnimate_;
+  rowObject.Get<UIGoalRow>()->Show(getGoal_(goalId), claimReward, animatesGauge);
 }
 
 void UIGoalList::Refresh() {
@@ -98,9 +98,9 @@ void UIGoalList::ClaimGoal(int goalId, Vec2 rewardPosition) {
     SoundManager::ActiveSound(SoundType::OutGame_Achieve);
     if (!self) return;
     self->goalIdBeingClaimed_ = noGoal;
-    self->advancedGoalId_ = goalId;
+    self->goalIdToAnimate_ = goalId;
     self->Refresh();
-    self->advancedGoalId_ = noGoal;
+    self->goalIdToAnimate_ = noGoal;
   };
   const bool isClaimed = claimReward_(goalId, rewardPosition, onConfirmed);
   if (isClaimed) return;

@@ -23,15 +23,15 @@ struct Goal {
   std::string step;        // text of the present step, such as "(3/8)", if the goal has several steps
   Rewards rewards;         // only the first reward is shown
   bool isClaimed = false;  // whether the last step was claimed
-  bool IsReached() const { return !isClaimed && count >= needed; }
+  bool IsClaimable() const { return !isClaimed && count >= needed; }
 };
 
 class UIGoalRow : public UIPart {
  public:
   // `claimReward` is called when the player taps the reward. Its parameter is the position of the reward on the canvas.
-  // `isNextStep` is true if the player has just claimed the previous step of this goal. The progress bar then rises
+  // `animatesGauge` is true if the player has just claimed the previous step of this goal. The progress bar then rises
   // from 0.
-  void Show(const Goal& goal, std::function<void(Vec2 rewardPosition)> claimReward, bool hasJustAdvanced = false);
+  void Show(const Goal& goal, std::function<void(Vec2 rewardPosition)> claimReward, bool animatesGauge = false);
 
  protected:
   void OnCreated() override;
@@ -72,5 +72,5 @@ class UIGoalList : public Component {
   GetGoal getGoal_;
   Claim claimReward_;
   int goalIdBeingClaimed_ = noGoal;  // the goal whose reward popup is open
-  int advancedGoalId_ = noGoal;      // the goal whose progress bar rises from 0 at the next Refresh
+  int goalIdToAnimate_ = noGoal;     // the goal whose progress bar rises from 0 at the next Refresh
 };

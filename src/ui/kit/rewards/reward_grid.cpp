@@ -20,7 +20,7 @@
 COMPONENT(UIItem_RewardGrid)
 COMPONENT(UIItem_Currency_RewardReceive)
 
-bool TryShowDoubleRewardIcons(const Object& button, const std::vector<CurrencyType>& rewardTypes) {
+bool TryShowIconsOfDoublableRewards(const Object& button, const std::vector<CurrencyType>& rewardTypes) {
   std::string icons;
   if (const auto stone = std::ranges::find_if(rewardTypes, Function::IsStone); stone != rewardTypes.end())
     icons = "<sprite=" + SpriteManager::GetSprite(*stone) + ">";
@@ -29,13 +29,13 @@ bool TryShowDoubleRewardIcons(const Object& button, const std::vector<CurrencyTy
   return !icons.empty();
 }
 
-void UIItem_RewardGrid::Initialize(std::string eventName, bool mergesHeroes, bool mergesRelics) {
-  eventName_ = std::move(eventName);
-  mergesHeroes_ = mergesHeroes;
-  mergesRelics_ = mergesRelics;
+void UIItem_RewardGrid::Initialize(std::string logEventName, bool groupsEqualHeroes, bool groupsEqualRelics) {
+  logEventName_ = std::move(logEventName);
+  groupsEqualHeroes_ = groupsEqualHeroes;
+  groupsEqualRelics_ = groupsEqualRelics;
   areIngredientsDoubled_ = false;
   rewards_.clear();
-  delayedRewards_.clear();
+  rewardsAwaitingEffect_.clear();
   currencyCells_.clear();
   rowsByCellIndex_.clear();
   cellCount_ = 0;
@@ -75,7 +75,7 @@ struct CellOrder {
 };
 
 // Copies of a hero that is already fully awakened have no use. They are replaced with soul stones.
-RewardLists ReplaceFullyAwakeHeroes(RewardLists rewards) {
+RewardLists ReplaceFullyAwakeHeroesWithSoulStones(RewardLists rewards) {
   std::map<CurrencyType, int> soulStones;
   for (auto& [type, idsOrAmounts] : rewards) {
     if (!Function::IsHero(type)) continue;
@@ -96,12 +96,12 @@ bool UIItem_RewardGrid::HasCell(CurrencyType type) {
   return Function::IsIngredient(type) || std::ranges::find(order, type) != std::end(order);
 }
 
-bool UIItem_RewardGrid::AreEqualItemsMerged(CurrencyType type) const {
-  return Function::IsHero(type) ? mergesHeroes_ : !Function::HasAmount(type) && mergesRelics_;
+bool UIItem_RewardGrid::AreEqualItemsGrouped(CurrencyType type) const {
+  return Function::IsHero(type) ? groupsEqualHeroes_ : !Function::HasAmount(type) && groupsEqualRelics_;
 }
 
 float UIItem_RewardGrid::Show() {
-  const RewardLists rewards = ReplaceFullyAwakeHeroes(rewards_);
+  const RewardLists rewards = ReplaceFullyAwakeHeroesWithSoulStones(rewards_);
   std::vector<CurrencyType> order(std::begin(CellOrder::displayOrder), std::end(CellOrder::displayOrder));
   for (const auto& [type, entries] : rewards)
     if (Function::IsIngredient(type)) order.push_back(type);
@@ -111,7 +111,7 @@ float UIItem_RewardGrid::Show() {
   int neededCells = 0;
   for (const CurrencyType type : order) {
     const std::vector<BigInteger>& entries = rewards[type];
-    neededCells += int(AreEqualItemsMerged(type) ? CountItemsById(entries).size() : entries.size());
+    neededCells += int(AreEqualItemsGrouped(type) ? CountItemsById(entries).size() : entries.size());
   }
   MakeRows(neededCells);
 
@@ -119,17 +119,18 @@ float UIItem_RewardGrid::Show() {
   for (const CurrencyType type : order) {
     const std::vector<BigInteger>& entries = rewards[type];
     if (Function::IsHero(type))
-      AddItemCells<UIItem_Slot_Hero>(entries, mergesHeroes_, template_Hero, [&](UIItem_Slot_Hero& slot, int hero) {
+      AddItemCells<UIItem_Slot_Hero>(entries, groupsEqualHeroes_, template_Hero, [&](UIItem_Slot_Hero& slot, int hero) {
         const SlotParts parts = {
             .ActiveNoti = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true, .ActiveAwake = true};
-        slot.Initialize(CharacterType(hero), mergesHeroes_ ? SlotParts() : parts, onClick);
+        slot.Initialize(CharacterType(hero), groupsEqualHeroes_ ? SlotParts() : parts, onClick);
       });
     else if (Function::IsRelic(type))
-      AddItemCells<UIItem_Slot_Relic>(entries, mergesRelics_, template_Relic, [&](UIItem_Slot_Relic& slot, int relic) {
-        const SlotParts parts = {.ActiveNoti = true, .ActiveLevel = true, .ActiveGauge = true};
-        constexpr bool isTableData = true;
-        slot.Initialize(relic, isTableData, mergesRelics_ ? SlotParts() : parts, onClick);
-      });
+      AddItemCells<UIItem_Slot_Relic>(
+          entries, groupsEqualRelics_, template_Relic, [&](UIItem_Slot_Relic& slot, int relic) {
+            const SlotParts parts = {.ActiveNoti = true, .ActiveLevel = true, .ActiveGauge = true};
+            constexpr bool isTableData = true;
+            slot.Initialize(relic, isTableData, groupsEqualRelics_ ? SlotParts() : parts, onClick);
+          });
     else
       SetCurrency(type == CurrencyType::HeroStone ? UserDataManager::UserResourceData.CurrentStoneType : type, entries);
   }
@@ -148,8 +149,9 @@ float UIItem_RewardGrid::Show() {
 // Makes enough rows for all cells. The rows are centered. If the cells can't be divided equally, the first rows have
 // one cell more than the others.
 void UIItem_RewardGrid::MakeRows(int neededCells) {
-  if (neededCells > 0 && !sizes.empty()) cellScale_ = sizes[std::min(size_t(neededCells), sizes.size()) - 1];
-  const int maxCellsPerRow = std::max(1, columns);
+  if (neededCells > 0 && !scaleByCellCount.empty())
+    cellScale_ = scaleByCellCount[std::min(size_t(neededCells), scaleByCellCount.size()) - 1];
+  const int maxCellsPerRow = std::max(1, maxColumns);
   const int rowCount = (neededCells + maxCellsPerRow - 1) / maxCellsPerRow;  // rounded up
   for (int rowIndex = 0; rowIndex < rowCount; ++rowIndex) {
     Object& rowObject = content->Owner().AddChild("Row");
@@ -169,16 +171,16 @@ float UIItem_RewardGrid::GetNeededWidth() const {
   return widestRow + padding.min.x + padding.max.x;
 }
 
-// Adds cells for heroes or relics. If `mergesEqualItems` is true, copies of the same hero or relic share one cell.
+// Adds cells for heroes or relics. If `groupsEqualItems` is true, copies of the same hero or relic share one cell.
 template <class Slot, class InitializeSlot>
-void UIItem_RewardGrid::AddItemCells(const std::vector<BigInteger>& itemIds, bool mergesEqualItems,
+void UIItem_RewardGrid::AddItemCells(const std::vector<BigInteger>& itemIds, bool groupsEqualItems,
                                      const std::string& layout, InitializeSlot initializeSlot) {
   for (const auto& [itemId, count] : CountItemsById(itemIds)) {
-    const int neededCells = mergesEqualItems ? 1 : count;
+    const int neededCells = groupsEqualItems ? 1 : count;
     for (int i = 0; i < neededCells; ++i) {
       Slot& slot = GetOrAddComponent<Slot>(AddCell(layout));
       initializeSlot(slot, itemId);
-      if (mergesEqualItems) slot.SetTextCount(count);
+      if (groupsEqualItems) slot.SetTextCount(count);
     }
   }
 }
@@ -194,7 +196,7 @@ void UIItem_RewardGrid::SetCurrency(CurrencyType type, const std::vector<BigInte
     }
     currencyCells_[type].emplace_back(cell);
   };
-  if (AreEqualItemsMerged(type))
+  if (AreEqualItemsGrouped(type))
     for (const auto& [value, count] : CountItemsById(values)) addCurrencyCell(value, count);
   else
     for (const BigInteger& value : values) addCurrencyCell(value, 1);
@@ -212,7 +214,7 @@ Object& UIItem_RewardGrid::AddCell(const std::string& layout) {
   cell.SetScale(cellScale_);  // also scales the contents of the cell
   wrapperBox.SetSize(wrapperBox.size * cellScale_);
   auto& tween = GetOrAddComponent<TweenScale>(wrapper);
-  tween.onPlayStartDelay = startDelay + tweenDelay * float(cellCount_);
+  tween.startDelay = startDelay + tweenDelay * float(cellCount_);
   tween.SetCallback([this, &wrapper, &cell] {
     // Scrolls to the cell that has just appeared.
     if (auto* scroll = Owner().Get<Scroll>(); scroll && !scroll->IsDragging())
@@ -227,16 +229,16 @@ Object& UIItem_RewardGrid::AddCell(const std::string& layout) {
   return cell;
 }
 
-bool StartDelayedTweensNow(Object& object) {
+bool SkipTweenDelaysUnlessAllEnded(Object& object) {
   bool hasUnfinishedTween = false;
   for (Tween* tween : object.GetAllInTree<Tween>()) {
-    const bool isUnfinished = tween->IsEnabled() && tween->onPlayType == TweenPlayType::Once;
+    const bool isUnfinished = tween->IsEnabled() && tween->repeatMode == TweenPlayType::Once;
     if (!isUnfinished) continue;
     hasUnfinishedTween = true;
     const bool isDelayOver = tween->curTime > 0;
     if (isDelayOver) continue;
     tween->Stop();
-    tween->onPlayStartDelay = 0;
+    tween->startDelay = 0;
     tween->Play();
   }
   return hasUnfinishedTween;
@@ -256,17 +258,17 @@ void UIItem_Currency_RewardReceive::CountUp() {
 
 // ---- granting ----
 
-void UIItem_RewardGrid::OnReward() { delayedRewards_ = UserResourceManager::OnReward(rewards_, eventName_); }
+void UIItem_RewardGrid::OnReward() { rewardsAwaitingEffect_ = UserResourceManager::OnReward(rewards_, logEventName_); }
 
 void UIItem_RewardGrid::OnRewardEffect() {
-  UserResourceManager::OnRewardEffect(std::exchange(delayedRewards_, {}), content->CanvasArea().Center());
+  UserResourceManager::OnRewardEffect(std::exchange(rewardsAwaitingEffect_, {}), content->CanvasArea().Center());
 }
 
 void UIItem_RewardGrid::SetIngredientDoubleReward() {
   const bool wasDoubled = std::exchange(areIngredientsDoubled_, true);
   if (wasDoubled) return;
-  const DelayedRewards doubledRewards = UserResourceManager::OnIngredientDoubleReward(rewards_, eventName_);
-  delayedRewards_.insert(delayedRewards_.end(), doubledRewards.begin(), doubledRewards.end());
+  const DelayedRewards doubledRewards = UserResourceManager::GrantIngredientsAndStonesAgain(rewards_, logEventName_);
+  rewardsAwaitingEffect_.insert(rewardsAwaitingEffect_.end(), doubledRewards.begin(), doubledRewards.end());
   for (const auto& [type, entries] : rewards_) {
     const bool isTypeDoubled = Function::IsIngredient(type) || Function::IsStone(type);
     if (!isTypeDoubled) continue;
@@ -278,9 +280,9 @@ void UIItem_RewardGrid::SetIngredientDoubleReward() {
 // ---- taps ----
 
 void UIItem_RewardGrid::OnClick_Slot(UIItem_Slot& slot) {
-  constexpr bool hasArrowButtons = false;
+  constexpr bool hasButtonsToOtherHeroes = false;
   if (const auto* hero = dynamic_cast<UIItem_Slot_Hero*>(&slot))
-    OpenPopup("UIPopup_HeroInfo", hero->CharacterType, hasArrowButtons);
+    OpenPopup("UIPopup_HeroInfo", hero->CharacterType, hasButtonsToOtherHeroes);
   else if (const auto* relic = dynamic_cast<UIItem_Slot_Relic*>(&slot))
     OpenPopup("UIPopup_RelicInfo", relic->RelicID, relic->IsTableData);
 }

@@ -22,14 +22,14 @@ class UIItem_Currency_RewardReceive;
 
 // Shows icons on the button for those rewards in `rewardTypes` that can be doubled. Returns false if no reward can be
 // doubled.
-bool TryShowDoubleRewardIcons(const Object& button, const std::vector<CurrencyType>& rewardTypes);
+bool TryShowIconsOfDoublableRewards(const Object& button, const std::vector<CurrencyType>& rewardTypes);
 
 class UIItem_RewardGrid : public UIPart {
  public:
-  // Removes all rewards from the grid. `eventName` is written to the logs as the reason for the new rewards.
-  // `mergesHeroes` and `mergesRelics` let copies of the same hero or relic share one cell, which shows their number,
-  // such as "x3".
-  void Initialize(std::string eventName, bool mergesHeroes, bool mergesRelics);
+  // Removes all rewards from the grid. `logEventName` is written to the logs as the reason for the new rewards.
+  // `groupsEqualHeroes` and `groupsEqualRelics` let copies of the same hero or relic share one cell, which shows their
+  // number, such as "x3".
+  void Initialize(std::string logEventName, bool groupsEqualHeroes, bool groupsEqualRelics);
   void AddCurrency(CurrencyType type, BigInteger value) { rewards_[type].push_back(std::move(value)); }
   void AddCurrency(CurrencyType type, const std::vector<BigInteger>& values);
   void AddDictionary(const RewardLists& rewards);
@@ -42,22 +42,22 @@ class UIItem_RewardGrid : public UIPart {
 
   // settings
   float startDelay = 0.3f, tweenDelay = 0.1f;  // seconds before the first cell appears, and between two cells
-  int columns = 4;
+  int maxColumns = 4;
   Vec2 spacing{20, 20};
   // The scale of the cells. The first value is used if the grid has one cell, the second if it has two cells, and so
   // on. Larger grids use the last value.
-  std::vector<float> sizes;
+  std::vector<float> scaleByCellCount;
   float maxHeight = 900;  // if the rows need more space, the player can scroll
   std::string go_TweenScale = "layouts/cells/reward-pop", template_Hero = "layouts/cells/hero-slot",
               template_Relic = "layouts/cells/relic-slot", template_Currency = "layouts/cells/reward-currency";
-  FIELDS(startDelay, tweenDelay, columns, spacing, sizes, maxHeight, go_TweenScale, template_Hero, template_Relic,
-         template_Currency)
+  FIELDS(startDelay, tweenDelay, maxColumns, spacing, scaleByCellCount, maxHeight, go_TweenScale, template_Hero,
+         template_Relic, template_Currency)
 
  private:
   // Returns whether copies of the same reward share one cell.
-  bool AreEqualItemsMerged(CurrencyType type) const;
+  bool AreEqualItemsGrouped(CurrencyType type) const;
   template <class Slot, class InitializeSlot>
-  void AddItemCells(const std::vector<BigInteger>& itemIds, bool mergesEqualItems, const std::string& layout,
+  void AddItemCells(const std::vector<BigInteger>& itemIds, bool groupsEqualItems, const std::string& layout,
                     InitializeSlot initializeSlot);
   void SetCurrency(CurrencyType type, const std::vector<BigInteger>& values);
   void MakeRows(int neededCells);
@@ -66,10 +66,10 @@ class UIItem_RewardGrid : public UIPart {
   void OnClick_Slot(UIItem_Slot& slot);
   WIDGET(Box, content)
 
-  std::string eventName_;
-  bool mergesHeroes_ = false, mergesRelics_ = false, areIngredientsDoubled_ = false;
+  std::string logEventName_;
+  bool groupsEqualHeroes_ = false, groupsEqualRelics_ = false, areIngredientsDoubled_ = false;
   RewardLists rewards_;
-  DelayedRewards delayedRewards_;  // rewards that the shown currencies don't include before OnRewardEffect
+  DelayedRewards rewardsAwaitingEffect_;  // rewards that the shown currencies don't include before OnRewardEffect
   OrderedMap<CurrencyType, std::vector<Handle<UIItem_Currency_RewardReceive>>> currencyCells_;
   std::vector<Object*> rowsByCellIndex_;
   int cellCount_ = 0;
@@ -78,7 +78,7 @@ class UIItem_RewardGrid : public UIPart {
 };
 
 // Starts all delayed tweens of `object` and its children now. Returns false if all tweens had already ended.
-bool StartDelayedTweensNow(Object& object);
+bool SkipTweenDelaysUnlessAllEnded(Object& object);
 
 // A cell for a currency. It can count up to the amount, and show that the amount was doubled.
 class UIItem_Currency_RewardReceive : public UICurrency {

@@ -5,15 +5,15 @@
 #include "ui/kit/rewards/reward_grid.h"
 
 void SkipAnimations(Object& root) {
-  constexpr int successiveClipCount = 2;  // the end of a clip can show an object with another clip
-  for (int i = 0; i < successiveClipCount; ++i)
+  constexpr int maxChainedClips = 2;  // the end of a clip can show an object with another clip
+  for (int i = 0; i < maxChainedClips; ++i)
     for (ClipPlayer* player : root.GetAllInTree<ClipPlayer>())
       if (const Clip* clip = player->GetCurrentClip(); clip && player->IsPlaying() && !clip->loop)
         player->JumpTo(clip->length);
-  StartDelayedTweensNow(root);
-  StopDrumroll();
+  SkipTweenDelaysUnlessAllEnded(root);
+  StopRewardDrumroll();
 }
 
-void StopDrumroll() {
+void StopRewardDrumroll() {
   if (SoundManager::IsInstance()) SoundManager::Instance()->StopSound(SoundType::OutGame_ShortDrumroll);
 }

@@ -6,4 +6,5 @@
 // Jumps to the end of all clips and tweens of `root` and its children. Looping clips continue. Events of the skipped
 // clips aren't sent.
 void SkipAnimations(Object& root);
-void StopDrumroll();  // stops the sound that plays until a reward is visible; SkipAnimations calls this function, too
+// Stops the sound that plays until a reward is visible. SkipAnimations calls this function, too.
+void StopRewardDrumroll();

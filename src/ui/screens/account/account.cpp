@@ -30,7 +30,8 @@ void OpenPage(const Setting<const char*>& setting) {
   if (!OpenLink(page)) ShowToast(page);
 }
 
-constexpr int firstStart = 0, laterLogin = 1;  // values for the parameter `popupType` of UIPopup_GameLogin::OnEnter
+// Values for the parameter `popupType` of UIPopup_GameLogin::OnEnter.
+constexpr int loginAtFirstStart = 0, loginAfterFirstStart = 1;
 
 constexpr int guestLogin = 4;
 
@@ -52,7 +53,7 @@ std::string GetAccountName(const SignInService& service) {
 
 void OpenLoginPopup(IUIPopup& popupToClose) {
   const std::function<void(int)> onSignedIn = [popupToClose = Handle(popupToClose)](int loginChoice) {
-    if (popupToClose) popupToClose->Dismiss();
+    if (popupToClose) popupToClose->ForceClose();
     UIPopup_NormalLoading::Open();
     PlatformLoginManager::Instance()->CheckAccountLogin(LoginType(loginChoice), [](SaveConflictResult result) {
       if (result == SaveConflictResult::OtherSaveLoaded) return SceneChanger::Get().ReloadGame();
@@ -66,7 +67,7 @@ void OpenLoginPopup(IUIPopup& popupToClose) {
       }
     });
   };
-  UIPopup_GameLogin::Open(laterLogin, onSignedIn);
+  UIPopup_GameLogin::Open(loginAfterFirstStart, onSignedIn);
 }
 
 // ---- signing in ----
@@ -83,8 +84,8 @@ void UIPopup_GameLogin::OnEnter(int popupType, std::function<void(int)> callback
   Others->SetActive(hasGoogle || hasFacebook);
   buttonLoginGoogle->SetActive(hasGoogle);
   buttonLoginFacebook->SetActive(hasFacebook);
-  buttonLoginGuest->SetActive(popupType == firstStart);
-  closeButton->SetActive(popupType != firstStart);
+  buttonLoginGuest->SetActive(popupType == loginAtFirstStart);
+  closeButton->SetActive(popupType != loginAtFirstStart);
 }
 
 void UIPopup_GameLogin::Login(LoginType type) {
@@ -151,7 +152,7 @@ void UIPopup_GameAccountDeleteConfirm::OnEnter() {
   constexpr int minConfirmationNumber = 100000, maxConfirmationNumber = 999999;
   m_txt_Number->SetText(std::to_string(GetWorld().random.Int(minConfirmationNumber, maxConfirmationNumber)));
   m_txt_Input->SetText("");
-  m_txt_Input->filter = CleanPlayerName;
+  m_txt_Input->filter = RemoveForbiddenNameCharacters;
 }
 
 void UIPopup_GameAccountDeleteConfirm::OnClick_Delete() {

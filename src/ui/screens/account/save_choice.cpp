@@ -11,7 +11,8 @@ POPUP(UIPopup_GameDataSelect)
 POPUP(UIPopup_DeviceChange)
 POPUP(UIPopup_GameDataLoad)
 
-constexpr int localIndex = 0, otherIndex = 1;  // the save on this device, and the save with which it is compared
+// The save on this device, and the save with which it is compared.
+constexpr int localSaveIndex = 0, otherSaveIndex = 1;
 
 void UIPopup_Item_UserDataInfo::Set(const UserDataServer& data) {
   using Function::MoneyFormatter::GetMoneyString;
@@ -43,25 +44,25 @@ void SaveChoicePopup::OnEnter(SaveChoice choice) {
   if (!hasLocalSave) Speech->SetTranslationKey("Desc_DataLoad");
   const int localSaveTime = hasLocalSave ? localSave->GetTimestamp() : 0,
             otherSaveTime = choice_.otherSave.GetTimestamp();
-  go_Newest[localIndex].SetActive(hasLocalSave && localSaveTime > otherSaveTime);
-  go_Newest[otherIndex].SetActive(hasLocalSave && localSaveTime < otherSaveTime);
+  go_Newest[localSaveIndex].SetActive(hasLocalSave && localSaveTime > otherSaveTime);
+  go_Newest[otherSaveIndex].SetActive(hasLocalSave && localSaveTime < otherSaveTime);
 }
 
 void SaveChoicePopup::OnSelectLocal() {
   const UserDataServer& otherSave = choice_.otherSave;
   if (choice_.localSave)
-    ConfirmChoice(localIndex, FormatText(Translate("Desc_DataKeepConfirm"), choice_.localSave->name,
-                                         choice_.localSave->lv, otherSave.name, otherSave.lv));
+    ConfirmChoice(localSaveIndex, FormatText(Translate("Desc_DataKeepConfirm"), choice_.localSave->name,
+                                             choice_.localSave->lv, otherSave.name, otherSave.lv));
   else
-    ConfirmChoice(localIndex, FormatText(Translate("Desc_DataNewGameConfirm"), otherSave.name, otherSave.lv));
+    ConfirmChoice(localSaveIndex, FormatText(Translate("Desc_DataNewGameConfirm"), otherSave.name, otherSave.lv));
 }
 
 void SaveChoicePopup::OnSelectServer() {
   const UserDataServer& otherSave = choice_.otherSave;
   const bool deletesLocalSave = choice_.localSave.has_value();
-  if (!deletesLocalSave) return choice_.onChosen(otherIndex);
-  ConfirmChoice(otherIndex, FormatText(Translate("Desc_DataSelectConfirm"), otherSave.name, otherSave.lv,
-                                       choice_.localSave->name, choice_.localSave->lv));
+  if (!deletesLocalSave) return choice_.onChosen(otherSaveIndex);
+  ConfirmChoice(otherSaveIndex, FormatText(Translate("Desc_DataSelectConfirm"), otherSave.name, otherSave.lv,
+                                           choice_.localSave->name, choice_.localSave->lv));
 }
 
 void SaveChoicePopup::ConfirmChoice(int chosenIndex, const std::string& question) {

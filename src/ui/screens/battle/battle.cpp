@@ -120,7 +120,7 @@ void UIInGame_TimeController::SetTimeWarning(bool isTimeRunningOut) {
   isTimeRunningOut_ = isTimeRunningOut;
   constexpr Color red{216, 58, 40};
   const Color normalColor = TextStyle().color;
-  for (Label* label : Owner().GetAllInTree<Label>(true)) {
+  for (Label* label : Owner().GetAllInTree<Label>(includeHidden)) {
     TextStyle style = label->style;
     style.color = isTimeRunningOut ? red : normalColor;
     label->SetStyle(style);
@@ -172,11 +172,12 @@ void UIInGame_BossController::OnEnter() {
 }
 
 void UIInGame_BossController::OnChangeBoss(const std::vector<Handle<MonsterController>>& bosses) {
+  const CurrencyType heroStoneOfDungeon = Stage().Setup.stone;
   for (size_t i = 0; i < go_BossInfos.size(); ++i) {
     const MonsterController* boss = i < bosses.size() ? bosses[i].Get() : nullptr;
     go_BossInfos[i].SetActive(boss);
     if (!boss) continue;
-    const std::string portrait = SpriteManager::GetPortraitSprite(boss->MonsterType, Stage().Setup.stone);
+    const std::string portrait = SpriteManager::GetPortraitSprite(boss->MonsterType, heroStoneOfDungeon);
     if (img_Portraits[i].picture != portrait) img_Portraits[i].SetPicture(portrait);
     const float maxHp = boss->Data().Hp;
     img_HpGauges[i].fillRatio = maxHp > 0 ? std::clamp(boss->HP->CurHP / maxHp, 0.f, 1.f) : 0;
@@ -211,14 +212,14 @@ void UIController_Status::Refresh() {
 
 void UIInGame::OnLoad() {
   UIRoot::OnLoad();
-  controllers_ = Owner().GetAllInTree<IUIController>(true);
+  controllers_ = Owner().GetAllInTree<IUIController>(includeHidden);
   for (IUIController* controller : controllers_) controller->Initialize();
   Owner().SetActive(false);
 }
 
 void UIInGame::OnEnter() {
   UIRoot::OnEnter();
-  isBossHour_ = isClockStopped_ = false;
+  isBossFight_ = isClockHidden_ = false;
   Refresh();
   for (IUIController* controller : controllers_) controller->OnEnter();
   InGameCameraController& camera = *InGameStage::Instance()->Camera;
@@ -238,13 +239,13 @@ void UIInGame::Refresh() {
   const StageType type = InGameStage::Instance()->Setup.stageType;
   const bool isBossDungeon = type == StageType::Dungeon_Stone || type == StageType::Dungeon_Gold;
   const bool isOver = InGameStage::Instance()->IsOver;
-  const bool showsBosses = isBossHour_ || isBossDungeon;
+  const bool showsBosses = isBossFight_ || isBossDungeon;
   const bool isWallAttacked = !InGameStage::Instance()->IsResourceDungeon();
   for (Object* widget : go_Normal) widget->SetActive(!showsBosses);
   go_Boss->SetActive(showsBosses);
-  go_Clock->SetActive(!isClockStopped_);
-  go_Line->SetActive(!isClockStopped_);
-  go_Head->SetActive(!isClockStopped_ || !showsBosses);
+  go_Clock->SetActive(!isClockHidden_);
+  go_Line->SetActive(!isClockHidden_);
+  go_Head->SetActive(!isClockHidden_ || !showsBosses);
   // When the battle is over, the buttons on the left are hidden to make room for an animation.
   go_leftTab->SetActive(!isBossDungeon && !isOver);
   UIInGame_HpController::Instance()->Owner().SetActive(isWallAttacked);
@@ -257,12 +258,12 @@ void UIInGame::SubscribeToBattle() {
     activeSubscriptions_.push_back(signal.Listen(std::move(handler)));
   };
   listenTo(events.bossHourStarted, [this](MonsterType boss) {
-    isBossHour_ = true;
+    isBossFight_ = true;
     Refresh();
     UIPopup_StageAlarm_BossHour::Open(boss);
   });
-  listenTo(events.bossHourEnded, [this] { isBossHour_ = false, Refresh(); });
-  listenTo(events.clockStoppedChanged, [this](bool stopped) { isClockStopped_ = stopped, Refresh(); });
+  listenTo(events.bossHourEnded, [this] { isBossFight_ = false, Refresh(); });
+  listenTo(events.clockStoppedChanged, [this](bool stopped) { isClockHidden_ = stopped, Refresh(); });
   listenTo(events.rushHourStarted, [] { UIPopup_StageAlarm_RushHour::Open(); });
   listenTo(events.heroUpgraded, [](CharacterType hero) { UIPopup_StageAlarm_HeroUpgrade::Open(hero); });
 
@@ -271,7 +272,7 @@ void UIInGame::SubscribeToBattle() {
            [&, this] { OpenChoice("UIPopup_SkillSelect", [&] { stage.Exp->ChooseOffer(firstOffer); }); });
   listenTo(events.boxOpened, [&, this] {
     OpenChoice(stage.Exp->GetOpenBox().isLucky ? "UIPopup_BoxReward_LuckyBox" : "UIPopup_BoxReward",
-               [&] { stage.Exp->GrantAndCloseBox(); });
+               [&] { stage.Exp->GrantPrizesAndCloseBox(); });
   });
   listenTo(events.reviveOffered,
            [&, this] { OpenChoice("UIPopup_UseItem_Revive", [&] { stage.Wall->DeclineRevive(); }); });

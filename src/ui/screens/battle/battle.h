@@ -143,5 +143,5 @@ class UIInGame : public UIRoot<UIInGame> {
   WIDGET(Object, go_leftTab)
   std::vector<IUIController*> controllers_;
   std::vector<Subscription> activeSubscriptions_;
-  bool isBossHour_ = false, isClockStopped_ = false;
+  bool isBossFight_ = false, isClockHidden_ = false;
 };

@@ -32,14 +32,14 @@ void UIBattleReward::SetItem(const ::LevelUpDataInfo& info) {
       SetBackground("gold");
       iconImage->SetPicture(SpriteManager::GetSprite(CurrencyType::GoldPouch));
       descText->SetText(GetGoldText(info.Gold));
-      return ShowStars(noStars);
+      return ShowStars(noStarRow);
     case LevelUpDataInfoType::Skill: {
       const bool isMaxLevel = info.Level >= Table_Skill::Instance()->GetPassSkillMaxLv(info.Skill);
       SetBackground(isMaxLevel ? "ult" : "skill");
       iconImage->SetPicture(SpriteManager::GetSkillSprite(info.Skill));
       descText->SetText(FormatText(Translate(Name(info.Skill)), GetSkillValueText(info)));
       starImage_Ult->SetActive(isMaxLevel);
-      return ShowStars(isMaxLevel ? noStars : info.Level);
+      return ShowStars(isMaxLevel ? noStarRow : info.Level);
     }
     case LevelUpDataInfoType::Character: {
       SetBackground("hero");
@@ -53,7 +53,7 @@ void UIBattleReward::SetItem(const ::LevelUpDataInfo& info) {
 
 void UIBattleReward::ShowStars(int starCount) {
   for (size_t i = 0; i < starImages.size(); ++i) {
-    starImages[i].Owner().SetActive(starCount != noStars);
+    starImages[i].Owner().SetActive(starCount != noStarRow);
     starImages[i].SetPicture(int(i) < starCount ? "ui/star" : "ui/star-off");
   }
 }

@@ -15,9 +15,9 @@ class UIBattleReward : public UIPart {
   FIELDS(background)
 
  protected:
-  static constexpr int noStars = -1;
+  static constexpr int noStarRow = -1;
   void SetBackground(std::string_view nameEnd) { bgImage->SetPicture(background + std::string(nameEnd)); }
-  void ShowStars(int starCount);  // the number of lit stars; `noStars` also hides the unlit stars
+  void ShowStars(int starCount);  // the number of lit stars; `noStarRow` also hides the unlit stars
   WIDGET(Image, bgImage)
   WIDGET(Image, iconImage)
   WIDGET(Label, descText)

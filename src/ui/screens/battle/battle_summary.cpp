@@ -61,8 +61,8 @@ void UIPopup_GameResult_Item::SetCurrency(CurrencyType type, const BigInteger& v
     count = value.ToString();
   else if (Function::IsIngredient(type))
     count = Function::GetIngredientString(value.ToInt());
-  const bool isRiftStone = !countText.empty();
-  if (isRiftStone) count = "1";
+  const bool hasLevelText = !countText.empty();
+  if (hasLevelText) count = "1";
   txt_Currency->Owner().SetActive(true);
   txt_Currency->SetText("x" + count);
 }
@@ -83,7 +83,7 @@ void UIPopup_Item_DamageMeter::Set(bool isImmediate) {
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) {
     if (hero == CharacterType::None || rowIndex >= items.size()) continue;
     UIPopup_Item_DamageMeter_Item& row = items[rowIndex];
-    const float startDelay = wait + delay * float(rowIndex);
+    const float startDelay = firstRowDelay + delayPerRow * float(rowIndex);
     row.Owner().SetActive(true);
     row.Set(hero, totalDamage, startDelay, isImmediate);
     row.SetIsBest(board.GetCharacterDamage(hero) >= maxDamage);
@@ -94,7 +94,7 @@ void UIPopup_Item_DamageMeter::Set(bool isImmediate) {
 
 void UIPopup_Item_DamageMeter_Item::Set(CharacterType characterType, float totalDamage, float startDelay,
                                         bool isImmediate) {
-  img_Character->SetPicture(SpriteManager::GetCharacterSprite(characterType, int(HeroFrame::Head)));
+  img_Character->SetPicture(SpriteManager::GetCharacterSprite(characterType, int(HeroCrop::Head)));
   const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(characterType);
   txt_CharacterName->SetText(heroData ? heroData->Name() : "");
   const float heroDamage = InGameStage::Instance()->Board->GetCharacterDamage(characterType);

@@ -52,8 +52,8 @@ class UIPopup_Item_DamageMeter : public UIPart {
  public:
   void Set(bool isImmediate);  // withoutAnimation or withAnimation
 
-  float wait = 0.8f, delay = 0.06f;  // seconds before the first progress bar rises, and between two bars
-  FIELDS(wait, delay)
+  float firstRowDelay = 0.8f, delayPerRow = 0.06f;  // seconds before the first progress bar rises, and between two bars
+  FIELDS(firstRowDelay, delayPerRow)
 
  private:
   WIDGETS(UIPopup_Item_DamageMeter_Item, items)

@@ -32,7 +32,7 @@ constexpr float tooltipSeconds = 3;  // game seconds
 
 void UIInGame_LeftTabController::OnEnter() {
   go_Revive_Tooltip->SetActive(false);
-  shownBerserkSeconds_ = notBerserk;
+  shownBerserkSeconds_ = noBerserkSeconds;
   go_Fx_DamageBuff->SetActive(false);
   const bool areItemsAvailable =
       UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem) && !Stage().IsResourceDungeon();
@@ -68,7 +68,7 @@ void UIInGame_LeftTabController::RefreshButton() {
   };
   showItemButton(InGameItem_Revive, skill.RemainReviveCount > 0, go_Item_Revive, txt_Item_Revive);
   showItemButton(InGameItem_Heal, skill.RemainHealCount > 0, go_Item_Recovery, txt_Item_Recovery);
-  const bool isBerserk = shownBerserkSeconds_ != notBerserk;
+  const bool isBerserk = shownBerserkSeconds_ != noBerserkSeconds;
   showItemButton(InGameItem_Berserk, skill.RemainDamageBuffCount > 0 || isBerserk, go_Item_DamageBuff,
                  txt_Item_DamageBuff);
   if (!isBerserk) return;
@@ -83,10 +83,10 @@ void UIInGame_LeftTabController::OnUpdate(float seconds) {
     if (reviveTooltipSecondsLeft_ < 0) go_Revive_Tooltip->SetActive(false);
   }
   const float secondsLeft = Stage().Time->BerserkTime;
-  const int secondsToShow = secondsLeft > 0 ? int(secondsLeft) : notBerserk;
+  const int secondsToShow = secondsLeft > 0 ? int(secondsLeft) : noBerserkSeconds;
   if (secondsToShow == shownBerserkSeconds_) return;
   shownBerserkSeconds_ = secondsToShow;
-  go_Fx_DamageBuff->SetActive(secondsToShow != notBerserk);
+  go_Fx_DamageBuff->SetActive(secondsToShow != noBerserkSeconds);
   RefreshButton();
 }
 
@@ -106,10 +106,10 @@ void UIInGame_LeftTabController::OnClick_DamageBuff() {
 // ---- active skills ----
 
 void UIInGame_LeftTabController::CreateActiveSkillButton(CharacterType hero) {
-  const bool hasActiveSkill = Table_Skill::Instance()->GetFinisher(hero);
+  const bool hasActiveSkill = Table_Skill::Instance()->GetActiveSkill(hero);
   if (!hasActiveSkill || activeSkillButtons_.contains(hero)) return;
   Object& button = CreateObject("layouts/pages/active-skill", *ActiveSkills);
-  for (Image* icon : button.GetAllInTree<Image>(true))
+  for (Image* icon : button.GetAllInTree<Image>(includeHidden))
     if (icon->Owner().Name() == "Icon")
       icon->SetPicture(SpriteManager::GetSkillSprite(std::to_string(int(hero)) + "_Active"));
   button.Find<Button>("Enable_Skill")->argument = int(hero);
@@ -152,7 +152,7 @@ void UIInGame_RightTabController::Refresh() {
   const bool isAutoCollecting = UserDataManager::AutoCollect();
   go_AutoCollectButton_Enable->SetActive(isAutoCollecting);
   go_AutoCollectButton_Disable->SetActive(!isAutoCollecting);
-  Stage().Collect->AutoCollect = isAutoCollecting && Stage().State == InGameState::Play;
+  Stage().DropCollector->AutoCollect = isAutoCollecting && Stage().State == InGameState::Play;
   const bool isTutorialRunning = Session::Current().CurrentTutorial == Tutorial_AutoCollect;
   const bool isTutorialDone = UserDataManager::IsClearTutorial(Tutorial_AutoCollect);
   const bool canAutoCollect = isTutorialDone && Contains(config.AutoCollectStageTypeList, battleType);

@@ -34,8 +34,8 @@ class UIInGame_LeftTabController : public UIBattleController<UIInGame_LeftTabCon
   CLICKS(OnClick_Revive, OnClick_Recovery, OnClick_DamageBuff, OnClickActiveSkillButton)
   std::map<CharacterType, Handle<Object>> activeSkillButtons_;
   float reviveTooltipSecondsLeft_ = 0;  // game seconds until the tooltip of the revive item is hidden
-  static constexpr int notBerserk = -1;
-  int shownBerserkSeconds_ = notBerserk;  // the remaining seconds of the berserk effect, as the button shows them
+  static constexpr int noBerserkSeconds = -1;
+  int shownBerserkSeconds_ = noBerserkSeconds;  // the remaining seconds of the berserk effect, as the button shows them
 };
 
 class UIInGame_RightTabController : public UIBattleController<UIInGame_RightTabController> {

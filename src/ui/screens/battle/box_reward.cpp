@@ -26,7 +26,7 @@ void UIPopup_BoxReward_Item_GetSkill::SetItem(const ::LevelUpDataInfo& info) {
 void UIPopup_BoxReward_Item_GetSkill::SetTween(float startDelay, std::function<void()> onRevealed) {
   Tween& tween = *Owner().Get<Tween>();
   tween.Stop();
-  tween.onPlayStartDelay = startDelay;
+  tween.startDelay = startDelay;
   tween.SetCallback(std::move(onRevealed));
   tween.Play();
 }
@@ -96,7 +96,7 @@ void UIBoxPrizes::OnClick_GoldX2Ads() {
 }
 
 void UIBoxPrizes::Destroy() {
-  if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->GrantAndCloseBox();
+  if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->GrantPrizesAndCloseBox();
 }
 
 // ---- a box ----

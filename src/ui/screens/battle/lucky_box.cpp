@@ -110,7 +110,7 @@ void UIPopup_BoxReward_LuckyBox::PlaceDecoys() {
   std::vector<LevelUpDataInfo> decoyCandidates;
   if (stage.Board->GetBlankSlotCount() > 0)
     for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-      if (const int missingHeroCount = stage.Board->GetMissingStep1HeroCount(hero);
+      if (const int missingHeroCount = stage.Board->GetStep1HeroesUntilMaxStep(hero);
           hero != CharacterType::None && missingHeroCount > 0)
         decoyCandidates.insert(decoyCandidates.end(), size_t(missingHeroCount), {.Character = hero});
   for (const PassiveSkillType skill : stage.Skill->GetEnableLevelUpPassiveSkillTypeList())
@@ -139,7 +139,7 @@ void UIPopup_BoxReward_LuckyBox::LightUp(int cellIndex, float fadeSeconds) {
   items[size_t(cellIndex)].SetPass(isJackpot_, fadeSeconds);
 }
 
-void UIPopup_BoxReward_LuckyBox::CollectPrize(int cellIndex) {
+void UIPopup_BoxReward_LuckyBox::MarkPrizeAndAddGold(int cellIndex) {
   items[size_t(cellIndex)].SetSelected(isJackpot_);
   const LevelUpDataInfo& prize = items[size_t(cellIndex)].Info();
   if (prize.Type == LevelUpDataInfoType::Gold) wonGold_ += prize.Gold;
@@ -192,7 +192,7 @@ Routine UIPopup_BoxReward_LuckyBox::PlayNormalAnimation() {
     const int cellIndex = step % cellCount;
     const float progress = float(step) / float(lastStep);
     if (stops.contains(step)) {
-      CollectPrize(cellIndex);
+      MarkPrizeAndAddGold(cellIndex);
       ShowWonGold(progress);
       co_await RealSeconds(stopSeconds);
     } else if (!items[size_t(cellIndex)].IsSelected()) {
@@ -225,7 +225,7 @@ Routine UIPopup_BoxReward_LuckyBox::PlayJackpotAnimation() {
   for (int i = 0; i < prizeCount_; ++i) {
     constexpr float secondsPerPrize = 0.4f;
     const int prizeCellIndex = (lastPrizeCellIndex - i + cellCount) % cellCount;
-    CollectPrize(prizeCellIndex);
+    MarkPrizeAndAddGold(prizeCellIndex);
     ShowWonGold(allGold);
     co_await RealSeconds(secondsPerPrize);
   }
@@ -235,12 +235,12 @@ Routine UIPopup_BoxReward_LuckyBox::PlayJackpotAnimation() {
 
 void UIPopup_BoxReward_LuckyBox::Close() {
   if (IsOpen()) UIPopup_BoxReward_LuckyBox_Reward::Open();
-  Dismiss();
+  ForceClose();
 }
 
 void UIPopup_BoxReward_LuckyBox::Destroy() {
-  const bool willPrizePopupGrantBox = UIPopup_BoxReward_LuckyBox_Reward::GetActive();
-  if (willPrizePopupGrantBox) return;
+  const bool willPrizePopupGrantPrizes = UIPopup_BoxReward_LuckyBox_Reward::GetActive();
+  if (willPrizePopupGrantPrizes) return;
   UIPopup_BoxReward_LuckyBox_Reward::RestoreBattleMusic();
-  if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->GrantAndCloseBox();
+  if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->GrantPrizesAndCloseBox();
 }

@@ -50,7 +50,7 @@ class UIPopup_BoxReward_LuckyBox : public UIPopup<UIPopup_BoxReward_LuckyBox> {
   Routine PlayNormalAnimation();
   Routine PlayJackpotAnimation();
   void LightUp(int cellIndex, float fadeSeconds);
-  void CollectPrize(int cellIndex);
+  void MarkPrizeAndAddGold(int cellIndex);
   void ShowWonGold(float goldRatio);  // shows a part of the won gold; 0: nothing, 1: all
   int GetNextCellIndexInRing(int cellIndex) const { return cellIndex + 1 < int(items.size()) ? cellIndex + 1 : 0; }
   void OnClick_Start();

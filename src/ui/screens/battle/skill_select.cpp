@@ -44,7 +44,7 @@ void UIPopup_SkillSelect_Item::SetItem(const ::LevelUpDataInfo& info) {
   } else if (info.Skill == PassiveSkillType::Passive_HPRecovery) {  // this skill has no levels
     SetBackground("skill");
     starImage_Ult->SetActive(false);
-    ShowStars(noStars);
+    ShowStars(noStarRow);
   } else if (!starImage_Ult->IsActive()) {
     const int presentLevel = info.Level - 1;
     ShowStars(presentLevel);
@@ -53,13 +53,13 @@ void UIPopup_SkillSelect_Item::SetItem(const ::LevelUpDataInfo& info) {
 
 // Shows the copies of this hero that are already on the board, and a place for the new copy. Three equal copies merge
 // into a stronger hero. If the new copy is the third, the place shows the stronger hero.
-void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
+void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int mergeStep) {
   const InGameCharacterController& board = *InGameStage::Instance()->Board;
   size_t heroCount = 0;
-  for (int boardStep = maxStep; boardStep > 0; --boardStep)
-    for (int i = board.GetCharacterCount(hero, boardStep); i > 0 && heroCount < img_SummonUnits.size();
+  for (int mergeStepOnBoard = maxStep; mergeStepOnBoard > 0; --mergeStepOnBoard)
+    for (int i = board.GetCharacterCount(hero, mergeStepOnBoard); i > 0 && heroCount < img_SummonUnits.size();
          --i, ++heroCount)
-      img_SummonUnits[heroCount].SetFigure(SpriteManager::GetCharacterSprite(hero, boardStep));
+      img_SummonUnits[heroCount].SetFigure(SpriteManager::GetCharacterSprite(hero, mergeStepOnBoard));
   constexpr float availableWidth = 236, maxWidth = 92;
   const float width = std::min(maxWidth, availableWidth / float(heroCount + 1));
   for (size_t i = 0; i < go_SummonUnits.size(); ++i) {
@@ -68,9 +68,9 @@ void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
   }
   go_Next->SetSize({width, go_Next->size.y});
   constexpr int heroesPerMerge = InGameCharacterController::heroesPerMerge;
-  const bool completesMerge = board.GetCharacterCount(hero, step) % heroesPerMerge == heroesPerMerge - 1;
+  const bool completesMerge = board.GetCharacterCount(hero, mergeStep) % heroesPerMerge == heroesPerMerge - 1;
   img_Merged->Owner().SetActive(completesMerge);
-  if (completesMerge) img_Merged->SetFigure(SpriteManager::GetCharacterSprite(hero, step + 1));
+  if (completesMerge) img_Merged->SetFigure(SpriteManager::GetCharacterSprite(hero, mergeStep + 1));
   constexpr float minTextScale = 0.7f;
   go_PlusOne->SetActive(!completesMerge);
   go_PlusOne->SetScale(std::max(minTextScale, width / maxWidth));
@@ -108,8 +108,9 @@ void UIPopup_SkillSelect::SetData() {
   std::string text = Translate("Desc_SkillSelect");
   // If a battle begins above level 1, the player makes one choice per level at the start. The text counts these
   // choices, such as "2/5".
-  const bool hasSeveralChoices = expController.startLv > 1 && expController.CurLv <= expController.startLv;
-  if (hasSeveralChoices) text = FormatText("{0} {1}/{2}", text, expController.CurLv, expController.startLv);
+  const int choiceNo = expController.CurLv, choicesAtStart = expController.levelAfterFirstChoices;
+  const bool hasSeveralChoices = choicesAtStart > 1 && choiceNo <= choicesAtStart;
+  if (hasSeveralChoices) text = FormatText("{0} {1}/{2}", text, choiceNo, choicesAtStart);
   Sub->SetText(text);
   const std::vector<::LevelUpDataInfo>& offers = expController.GetOffers();
   for (size_t i = 0; i < items.size(); ++i) {
@@ -147,17 +148,17 @@ void UIPopup_SkillSelect::FlyCardToBoard() {
   const InGameStage& stage = *InGameStage::Instance();
   const InGameSlot* newestSlot = nullptr;
   for (const InGameSlot* slot : stage.Board->GetSlots())
-    if (!slot->IsBlank() && (!newestSlot || slot->arrivalNumber > newestSlot->arrivalNumber)) newestSlot = slot;
+    if (!slot->IsBlank() && (!newestSlot || slot->placementOrder > newestSlot->placementOrder)) newestSlot = slot;
   constexpr Vec2 boardCenter{0, -7.6f}, fromFeetToBody{0, 0.7f};
   const bool fliesToHero = isHeroChosen_ && newestSlot;
   const Vec2 target = fliesToHero ? newestSlot->GetPosition() + fromFeetToBody : boardCenter;
   flyingCard_->Add<TweenPosition_Local>([&](TweenPosition_Local& tween) {
     tween.endPosition = Canvas::FromScreen(stage.Camera->stageCamera->WorldToScreen(target)) -
                         Box::Find(*flyingCard_)->CanvasArea().Center();
-    tween.onPlayStart = tween.unTimeScale = true;
-    tween.onPlayStartDelay = 0.06f;
-    tween.onPlayTime = 0.14f;
-    tween.onPlayAnimation = *Curve::FindByName("easeIn");
+    tween.playsOnStart = tween.usesRealTime = true;
+    tween.startDelay = 0.06f;
+    tween.secondsPerRun = 0.14f;
+    tween.easingCurve = *Curve::FindByName("easeIn");
   });
 }
 

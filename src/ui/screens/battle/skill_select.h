@@ -11,7 +11,7 @@ class UIPopup_SkillSelect_Item : public UIBattleReward {
   void SetItem(const ::LevelUpDataInfo& info) override;
 
  private:
-  void ShowBoard(CharacterType hero, int step);
+  void ShowBoard(CharacterType hero, int mergeStep);
   WIDGET(Label, nameText)
   WIDGET(FigureImage, heroFigure)
   WIDGET(Object, go_Gold)

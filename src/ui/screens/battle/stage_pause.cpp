@@ -14,14 +14,14 @@ POPUP(UIPopup_StagePause)
 
 // ---- a hero or a skill ----
 
-void UIPopup_StagePause_Item_SkillHero::Set(CharacterType type, int step) {
-  Show("ui/tile-hero", SpriteManager::GetCharacterSprite(type, step) + "#portrait", step);
+void UIPopup_StagePause_Item_SkillHero::Set(CharacterType type, int mergeStep) {
+  Show("ui/tile-hero", SpriteManager::GetCharacterSprite(type, mergeStep) + "#portrait", mergeStep);
 }
 void UIPopup_StagePause_Item_SkillHero::Set(PassiveSkillType type, int level) {
   const bool isMaxLevel = level >= Table_Skill::Instance()->GetPassSkillMaxLv(type);
   const std::string icon = SpriteManager::GetSkillSprite(type);
   if (isMaxLevel)
-    Show("ui/tile-ult", icon, largeStar);
+    Show("ui/tile-ult", icon, largeStarForMaxLevel);
   else
     Show("ui/tile-skill", icon, level);
 }
@@ -29,7 +29,7 @@ void UIPopup_StagePause_Item_SkillHero::Set(PassiveSkillType type, int level) {
 void UIPopup_StagePause_Item_SkillHero::Show(std::string_view background, const std::string& icon, int starCount) {
   img_BG->SetPicture(background);
   img_Icon->SetPicture(icon);
-  const bool showsLargeStar = starCount == largeStar;
+  const bool showsLargeStar = starCount == largeStarForMaxLevel;
   img_UltStar->SetActive(showsLargeStar);
   for (size_t i = 0; i < img_Stars.size(); ++i) {
     img_Stars[i].Owner().SetActive(!showsLargeStar);
@@ -55,8 +55,8 @@ void UIPopup_StagePause::OnEnter() {
   ShowList(*ingredientInfiniteScroll, rewards.size(), [rewards](Object& row, int index) {
     const UICurrencyItemData& reward = rewards[size_t(index)];
     row.Get<UIPopup_GameResult_Item>()->SetCurrency(reward);
-    const bool showsLevel = reward.CurrencyType == CurrencyType::RiftStone;  // instead of the amount, which is always 1
-    if (showsLevel) row.Find("txt_Currency")->SetActive(false);
+    const bool showsLevelInsteadOfAmount = reward.CurrencyType == CurrencyType::RiftStone;  // the amount is always 1
+    if (showsLevelInsteadOfAmount) row.Find("txt_Currency")->SetActive(false);
   });
   itemDamageMeter->Set(withoutAnimation);
 }
@@ -64,13 +64,13 @@ void UIPopup_StagePause::OnEnter() {
 void UIPopup_StagePause::ShowHeroesOnBoard() {
   std::vector<std::pair<CharacterType, int>> heroes;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    for (int step = 1; step <= maxStep; ++step) {
-      const int heroCount = InGameStage::Instance()->Board->GetCharacterCount(hero, step);
-      heroes.insert(heroes.end(), size_t(heroCount), {hero, step});
+    for (int mergeStep = 1; mergeStep <= maxStep; ++mergeStep) {
+      const int heroCount = InGameStage::Instance()->Board->GetCharacterCount(hero, mergeStep);
+      heroes.insert(heroes.end(), size_t(heroCount), {hero, mergeStep});
     }
   ShowList(*heroInfiniteScroll, heroes.size(), [heroes](Object& row, int index) {
-    const auto& [hero, step] = heroes[size_t(index)];
-    row.Get<UIPopup_StagePause_Item_SkillHero>()->Set(hero, step);
+    const auto& [hero, mergeStep] = heroes[size_t(index)];
+    row.Get<UIPopup_StagePause_Item_SkillHero>()->Set(hero, mergeStep);
   });
 }
 

@@ -5,15 +5,15 @@
 #include "ui/screens/battle/battle_summary.h"
 #include "ui/screens/battle/pausing_popup.h"
 
-// Shows one passive skill, or one hero from the board. The stars show the hero's step or the skill's level.
+// Shows one passive skill, or one hero from the board. The stars show the hero's merge step or the skill's level.
 class UIPopup_StagePause_Item_SkillHero : public UIPart {
  public:
-  void Set(CharacterType type, int step);
+  void Set(CharacterType type, int mergeStep);
   void Set(PassiveSkillType type, int level);
 
  private:
-  static constexpr int largeStar = -1;  // a value for `stars`: shows the large star of the highest level
-  void Show(std::string_view background, const std::string& icon, int stars);
+  static constexpr int largeStarForMaxLevel = -1;  // a value for `starCount`
+  void Show(std::string_view background, const std::string& icon, int starCount);
   WIDGET(Image, img_BG)
   WIDGET(Image, img_Icon)
   WIDGETS(Image, img_Stars)

@@ -40,7 +40,7 @@ void UIPopup_StageResult::OnEnter(float secondsUntilResult) {
   ShowStageNameAndHearts();
   ShowDeckHeroes();
   const bool isFirstStage = InGameStage::Instance()->IsNormal() && InGameStage::Instance()->GetStageLevel() == 1;
-  const bool canDoubleReward = ShowRewards();
+  const bool canDoubleReward = ShowRewardsAndCheckDoubling();
   go_DoubleReward->SetActive(canDoubleReward && !isFirstStage);
   itemDamageMeter->Set(withAnimation);
   Start(ShowResult(secondsUntilResult));
@@ -50,7 +50,7 @@ Routine UIPopup_StageResult::ShowResult(float secondsUntilResult) {
   if (secondsUntilResult > 0) co_await HideResultFor(secondsUntilResult);
   Owner().Get<ClipPlayer>()->Play();
   if (SoundManager::IsInstance()) SoundManager::Instance()->StopBGM();
-  const SoundType fanfare = IsClear() ? SoundType::InGame_StageClear : SoundType::InGame_StageFail;
+  const SoundType fanfare = IsBattleWon() ? SoundType::InGame_StageClear : SoundType::InGame_StageFail;
   constexpr bool stopsWhenSceneChanges = true;
   constexpr bool ignoresMute = true;  // after the death of a boss, other sounds may still be muted
   constexpr float playUntilEnd = -1;
@@ -66,7 +66,7 @@ Routine UIPopup_StageResult::HideResultFor(float secondsUntilResult) {
   for (Object* object : Owner().Children())
     if (object->IsActive() && object != &sky.Owner()) hiddenObjects.emplace_back(*object);
   for (const Handle<Object>& object : hiddenObjects) object->SetActive(false);
-  const bool wasWallDefended = IsClear() && !InGameStage::Instance()->IsResourceDungeon();
+  const bool wasWallDefended = IsBattleWon() && !InGameStage::Instance()->IsResourceDungeon();
   txt_Held->Owner().SetActive(wasWallDefended);
   constexpr float fadeOutTime = 0.2f;
   co_await RealSeconds(std::max(0.f, secondsUntilResult - fadeOutTime));
@@ -106,7 +106,7 @@ void UIPopup_StageResult::ShowStageNameAndHearts() {
   const InGameStage& stage = *InGameStage::Instance();
   txt_StageNo->SetText(GetBattleName());
   txt_StageName->SetText(stage.Info ? stage.Info->Name() : "");
-  for (Object* wall : go_Wall) wall->SetActive(IsClear() && stage.IsNormal());
+  for (Object* wall : go_Wall) wall->SetActive(IsBattleWon() && stage.IsNormal());
   const float hpRatio = stage.Wall->HP().HPRatio();
   constexpr size_t secondHeart = 1, thirdHeart = 2;
   go_Hearts[secondHeart].SetActive(hpRatio >= 0.5f);
@@ -114,15 +114,15 @@ void UIPopup_StageResult::ShowStageNameAndHearts() {
 }
 
 void UIPopup_StageResult::ShowDeckHeroes() {
-  constexpr int baseHeroStep = 1;
+  constexpr int stepOfUnmergedHero = 1;
   size_t imageIndex = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (hero != CharacterType::None && imageIndex < img_Heroes.size())
-      img_Heroes[imageIndex++].SetFigure(SpriteManager::GetCharacterSprite(hero, baseHeroStep));
+      img_Heroes[imageIndex++].SetFigure(SpriteManager::GetCharacterSprite(hero, stepOfUnmergedHero));
   for (; imageIndex < img_Heroes.size(); ++imageIndex) img_Heroes[imageIndex].Owner().SetActive(false);
 }
 
-bool UIPopup_StageResult::ShowRewards() {
+bool UIPopup_StageResult::ShowRewardsAndCheckDoubling() {
   std::vector<CurrencyType> types;
   for (const UICurrencyItemData& reward : GetBattleRewards()) {
     UIPopup_GameResult_Item& item =
@@ -147,20 +147,20 @@ bool UIPopup_StageResult::ShowRewards() {
   const int visibleRows = std::min(neededRows, maxVisibleRows);
   itemLayout->Owner().SetActive(visibleRows > 0);
   itemLayout->SetSize({itemLayout->size.x, float(visibleRows) * rowHeight * scale + padding});
-  return TryShowDoubleRewardIcons(*go_DoubleReward, types);
+  return TryShowIconsOfDoublableRewards(*go_DoubleReward, types);
 }
 
 // Lets the rewards appear one after another. The clip of the popup pauses until the last reward has appeared.
 void UIPopup_StageResult::StartGetItemTween() {
-  if (items_.empty() || areItemsRevealed_) return;
-  areItemsRevealed_ = true;
+  if (items_.empty() || hasRevealStarted_) return;
+  hasRevealStarted_ = true;
   ClipPlayer& popupClip = *Owner().Get<ClipPlayer>();
   constexpr float paused = 0, playing = 1;
   popupClip.speed = paused;
   pendingReveals_ = int(items_.size());
   for (size_t i = 0; i < items_.size(); ++i) {
     Tween& tween = *items_[i]->Owner().Get<Tween>();
-    tween.onPlayStartDelay = tweenDelayTime * float(i);
+    tween.startDelay = tweenDelayTime * float(i);
     tween.SetCallback([this, &popupClip] {
       if (--pendingReveals_ == 0) popupClip.speed = playing;
     });
@@ -191,6 +191,6 @@ void UIPopup_StageResult::OnClick_IngredientX2() {
 }
 
 void UIPopup_StageResult::OnClick_Confirm() {
-  ReturnToRestaurant(IsClear());
+  ReturnToRestaurant(IsBattleWon());
   Close();
 }

@@ -20,7 +20,7 @@ class UIPopup_StageResult : public IUIPopup {
   FIELDS_AFTER(IUIPopup, tweenDelayTime)
 
  protected:
-  virtual bool IsClear() const = 0;
+  virtual bool IsBattleWon() const = 0;
 
  private:
   Routine ShowResult(float secondsUntilResult);
@@ -28,7 +28,7 @@ class UIPopup_StageResult : public IUIPopup {
   Routine HideResultFor(float secondsUntilResult);
   void ShowStageNameAndHearts();
   void ShowDeckHeroes();
-  bool ShowRewards();  // shows the rewards, and returns whether any of them can be doubled
+  bool ShowRewardsAndCheckDoubling();  // shows the rewards, and returns whether any of them can be doubled
   void StartGetItemTween();
   void OnClick_IngredientX2();
   void OnClick_Confirm();
@@ -45,13 +45,13 @@ class UIPopup_StageResult : public IUIPopup {
   WIDGETS(FigureImage, img_Heroes)
   CLICKS(OnClick_IngredientX2, OnClick_Confirm, OnClick_SkipDelays)
   std::vector<Handle<UIPopup_GameResult_Item>> items_;
-  bool areItemsRevealed_ = false;
+  bool hasRevealStarted_ = false;
   bool isResultHidden_ = false;  // while this is true, the result is hidden
   int pendingReveals_ = 0;       // rewards that haven't appeared yet
 };
 
 class UIPopup_StageClear : public UIPopup<UIPopup_StageClear, UIPopup_StageResult> {
-  bool IsClear() const override { return true; }
+  bool IsBattleWon() const override { return true; }
 };
 class UIPopup_StageFail : public UIPopup<UIPopup_StageFail, UIPopup_StageResult> {
  public:
@@ -61,7 +61,7 @@ class UIPopup_StageFail : public UIPopup<UIPopup_StageFail, UIPopup_StageResult>
   FIELDS_AFTER(UIPopup_StageResult, xPositionsInDungeon)
 
  private:
-  bool IsClear() const override { return false; }
+  bool IsBattleWon() const override { return false; }
   WIDGET(Sprite, Wall)
   WIDGET(Image, DefeatPicture)  // in a resource dungeon: the laughing enemy
   WIDGET(Label, Words)

@@ -30,7 +30,7 @@ void SweepDungeon(const BattleEntry& sweepEntry) {
   UIPopup_RewardReceived* rewardPopup = UIPopup_RewardReceived::Instance();
   if (!rewardPopup) return;
   if (dungeon != StageType::Dungeon_Gold) rewardPopup->SetActiveDoubleReward(true);
-  rewardPopup->ReplaceGiftWithLayout("layouts/cells/sweep-scene");
+  rewardPopup->ReplaceGiftPictureWithLayout("layouts/cells/sweep-scene");
 }
 }  // namespace
 
@@ -45,7 +45,7 @@ void UIPopup_Dungeon::OnEnter(StageType dungeonType, int level) {
   txt_Desc->SetText(Translate("Desc_" + Name(dungeonType)));
   const int sceneIndex = int(dungeonType) - int(StageType::Dungeon_Stone);
   for (size_t i = 0; i < go_Scenes.size(); ++i) go_Scenes[i].SetActive(int(i) == sceneIndex);
-  for (UICost* price : Price) price->ShowRemainingEntries(dungeonType);
+  for (UICost* price : Price) price->ShowRemainingDungeonEntries(dungeonType);
   SetLevel(std::min(level, Table_Dungeon::Instance()->GetDungeonMaxLevel(dungeonType)));
   OfferTicketsOnceADay(dungeonType);
 }
@@ -75,17 +75,17 @@ void UIPopup_Dungeon::SetReward() {
   size_t cellIndex = 0;
   for (const auto& [type, amount] : rewards)
     if (cellIndex < currencyItems.size()) currencyItems[cellIndex++].SetCurrency(type, amount);
-  Rock->SetFigure(GetRockFigure(GetCurrentStone()));
+  Rock->SetFigure(GetFigureOfRockContaining(GetCurrentStone()));
 }
 
 // Shows the previous level. The enter button then reacts to taps at once, without its usual delay.
 void UIPopup_Dungeon::OnClick_PrevLevel() {
   SetLevel(Level - 1);
-  go_EnableEnter->Get<Button>()->SkipTapDelay();
+  go_EnableEnter->Get<Button>()->AcceptTapsNow();
 }
 
 void UIPopup_Dungeon::OnClick_Enter() {
-  if (!Table_Dungeon::Instance()->IsOpenDungen(DungeonType, Level) || !RequireTicket(DungeonType)) return;
+  if (!Table_Dungeon::Instance()->IsOpenDungen(DungeonType, Level) || !HasTicketElseOfferTickets(DungeonType)) return;
   const CurrencyType stone = DungeonType == StageType::Dungeon_Stone ? GetCurrentStone() : CurrencyType::None;
   EnterBattle({{.stageType = DungeonType, .chapterNo = int(DungeonType), .stageNo = Level, .stone = stone}});
 }
@@ -93,6 +93,6 @@ void UIPopup_Dungeon::OnClick_Enter() {
 void UIPopup_Dungeon::OnClick_Sweep() {
   const BattleEntry sweepEntry{.setup = {.stageType = DungeonType, .chapterNo = int(DungeonType), .stageNo = Level},
                                .isSweep = true};
-  if (sweepEntry.IsOpen() && RequireTicket(DungeonType))
+  if (sweepEntry.IsOpen() && HasTicketElseOfferTickets(DungeonType))
     RequireEntryPayment(sweepEntry, [sweepEntry] { SweepDungeon(sweepEntry); });
 }

@@ -56,7 +56,9 @@ std::string GetRankText(int rank) {
   return rank < 1 ? Translate("Label_Rank") + " -" : FormatText(Translate("Desc_Rank"), rank);
 }
 
-std::string GetRockFigure(CurrencyType stone) { return "figure/Dungeon_Stone_" + Name(Function::GetStoneType(stone)); }
+std::string GetFigureOfRockContaining(CurrencyType stone) {
+  return "figure/Dungeon_Stone_" + Name(Function::GetStoneType(stone));
+}
 
 // ---- the panel of a dungeon ----
 
@@ -73,7 +75,7 @@ void UIOutGame_MenuPage_Dungeon_Item::Refresh() {
   constexpr int firstLevel = 1;
   if (!IsOpen()) return txt_UnlockCondition->SetText(GetDungeonLockText(DungeonType, firstLevel));
   txt_Step->SetText(FormatText(Translate("Desc_DungeonLevel"), highestOpenLevel_));
-  Price->ShowRemainingEntries(DungeonType);
+  Price->ShowRemainingDungeonEntries(DungeonType);
   const DungeonRewards::Amounts rewardAmounts =
       DungeonRewards::GetRewards(DungeonType, highestOpenLevel_, UserDataManager::UserResourceData.CurrentStoneType);
   for (size_t i = 0; i < Rewards.size(); ++i) Rewards[i].Owner().SetActive(i < rewardAmounts.size());
@@ -106,7 +108,7 @@ void UIOutGame_MenuPage_Dungeon_Item_Stone::Initialize() {
 void UIOutGame_MenuPage_Dungeon_Item_Stone::Refresh() {
   UIOutGame_MenuPage_Dungeon_Item::Refresh();
   txt_Time->CountDownTo(UserDataManager::HeroStoneChangeTime());
-  Rock->SetFigure(GetRockFigure(UserDataManager::UserResourceData.CurrentStoneType));
+  Rock->SetFigure(GetFigureOfRockContaining(UserDataManager::UserResourceData.CurrentStoneType));
 }
 
 // ---- the tower ----

@@ -46,7 +46,7 @@ void UIPopup_InfinityTower::Initialize() {
   Listen(PlayerDataChanged(PlayerTopic::Deck), [this] { RefreshDeck(); });
   Listen(PlayerDataChanged(PlayerTopic::Tower), [this] {
     RefreshRank();
-    if (isTeamEntering_) return;
+    if (isEntryAnimationPlaying_) return;
     RefreshFloor();
     RefreshDeck();
   });
@@ -65,7 +65,7 @@ void UIPopup_InfinityTower::OnEnter() {
 }
 
 void UIPopup_InfinityTower::Close() {
-  if (!isTeamEntering_) UIPopup::Close();
+  if (!isEntryAnimationPlaying_) UIPopup::Close();
 }
 
 // ---- contents ----
@@ -101,7 +101,7 @@ void UIPopup_InfinityTower::RefreshDeck() {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   const std::vector<CharacterType>& lastFloorHeroes = UserDataManager::UserInfinityData.ClearCharacterList;
   const bool areAllFloorsCleared = nextFloor_ == 0;
-  constexpr int highestSpriteStep = 3;
+  constexpr int finalHeroLook = 3;
   constexpr int deckSlotCount = 5;
   for (int slotNo = 1; slotNo <= deckSlotCount; ++slotNo) {
     CharacterType hero = CharacterType::None;
@@ -111,7 +111,7 @@ void UIPopup_InfinityTower::RefreshDeck() {
       hero = lastFloorHeroes[size_t(slotNo) - 1];
     Object& heroObject = *Owner().Find("Climber" + std::to_string(slotNo));
     heroObject.SetActive(Table_Character::Instance()->GetCharacterData(hero));
-    heroObject.Find<FigureImage>("m_img_Deck")->SetFigure(SpriteManager::GetCharacterSprite(hero, highestSpriteStep));
+    heroObject.Find<FigureImage>("m_img_Deck")->SetFigure(SpriteManager::GetCharacterSprite(hero, finalHeroLook));
   }
 }
 
@@ -142,17 +142,18 @@ void UIPopup_InfinityTower::OnClick_Currency() {
 
 void UIPopup_InfinityTower::StartDungeon(const BattleEntry& entry) {
   const bool areAllFloorsCleared = nextFloor_ < 1;
-  if (isTeamEntering_ || areAllFloorsCleared || Session::Current().IsLoading) return;
+  if (isEntryAnimationPlaying_ || areAllFloorsCleared || Session::Current().IsLoading) return;
   if (!entry.IsOpen()) {  // the floor opens after a certain stage
     PlayErrorShake(m_txt_Floor->Owner());
     constexpr float toastHeightRatio = 0.83f;
     return (void)UIPopup_GeneralNotify::Open(GetDungeonLockText(towerDungeon, nextFloor_), toastHeightRatio);
   }
   if (!entry.CanPay()) {
-    const auto offerMissingCurrency = [&] { entry.Pay(); };  // Pay takes nothing if the player doesn't have enough
-    return offerMissingCurrency();
+    // Pay takes nothing if the player doesn't have enough.
+    const auto openShopForMissingCurrency = [&] { entry.Pay(); };
+    return openShopForMissingCurrency();
   }
-  isTeamEntering_ = true;
+  isEntryAnimationPlaying_ = true;
   pendingBattle_ = entry;
   m_ani_EnterDungeon->Play();
 }
@@ -162,7 +163,7 @@ void UIPopup_InfinityTower::EnterDungeon() {
   const bool isBattleLoading = Session::Current().IsLoading;
   if (isBattleLoading) return;
   // If the battle hasn't started, for example because the player can't pay, the animation goes back to its start.
-  isTeamEntering_ = false;
+  isEntryAnimationPlaying_ = false;
   m_ani_EnterDungeon->JumpTo(0);
   m_ani_EnterDungeon->Stop();
 }
@@ -170,19 +171,19 @@ void UIPopup_InfinityTower::EnterDungeon() {
 // ---- other buttons ----
 
 void UIPopup_InfinityTower::OnClick_Info() {
-  if (!isTeamEntering_) UIPopup_InfinityTowerGuide::Open();
+  if (!isEntryAnimationPlaying_) UIPopup_InfinityTowerGuide::Open();
 }
 void UIPopup_InfinityTower::OnClick_Pass() {
-  if (!isTeamEntering_) UIPopup_InfinityTowerPass::Open();
+  if (!isEntryAnimationPlaying_) UIPopup_InfinityTowerPass::Open();
 }
 void UIPopup_InfinityTower::OnClick_Rank() {
-  if (!isTeamEntering_) UIPopup_InfinityTowerWorldRank::Open();
+  if (!isEntryAnimationPlaying_) UIPopup_InfinityTowerWorldRank::Open();
 }
 void UIPopup_InfinityTower::OnClick_Character(int slotNo) {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   const CharacterType hero = heroes.GetDeck(heroes.CurrentDeckNo, slotNo);
   const bool areAllFloorsCleared = nextFloor_ == 0;  // the slots then show other heroes, without details
-  constexpr bool hasArrowButtons = true;
-  if (!isTeamEntering_ && !areAllFloorsCleared && hero != CharacterType::None)
-    UIPopup_HeroInfo::Open(hero, hasArrowButtons);
+  constexpr bool hasButtonsToOtherHeroes = true;
+  if (!isEntryAnimationPlaying_ && !areAllFloorsCleared && hero != CharacterType::None)
+    UIPopup_HeroInfo::Open(hero, hasButtonsToOtherHeroes);
 }

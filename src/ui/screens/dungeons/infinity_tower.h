@@ -26,7 +26,7 @@ class UIPopup_InfinityTower : public UIPopup<UIPopup_InfinityTower> {
   void Initialize() override;
   void OnEnter();
   void Close() override;
-  bool IsTeamEntering() const { return isTeamEntering_; }  // the team is walking into the tower
+  bool IsEntryAnimationPlaying() const { return isEntryAnimationPlaying_; }  // the team is walking into the tower
   Object& Button_Enter_Currency() const { return *m_go_Enter_Currency; }
 
  private:
@@ -58,7 +58,7 @@ class UIPopup_InfinityTower : public UIPopup<UIPopup_InfinityTower> {
   WIDGET(Object, m_go_Enter_Currency)
   CLICKS(OnClick_Ticket, OnClick_Currency, OnClick_Info, OnClick_Pass, OnClick_Rank, OnClick_Character)
   int nextFloor_ = 0;  // 0: all floors are cleared
-  bool isTeamEntering_ = false;
+  bool isEntryAnimationPlaying_ = false;
   BattleEntry pendingBattle_;  // the battle that starts after the animation
 };
 

@@ -26,8 +26,8 @@ int InsertPlayerAndGetRank(std::vector<UserRankInfo>& entries, UserRankInfo& pla
       std::ranges::find_if(entries, [&](const UserRankInfo& entry) { return player.score >= entry.score; });
   const bool isBelowAllEntries = firstBeatenEntry == entries.end();
   const int rankAfterLastEntry = int(entries.size()) + 1;
-  const bool hasRank = player.rank > 0 || (player.score > 0 && entries.size() < leaderboardSize);
-  if (isBelowAllEntries && hasRank) player.rank = std::max(player.rank, rankAfterLastEntry);
+  const bool hasOrGetsRank = player.rank > 0 || (player.score > 0 && entries.size() < leaderboardSize);
+  if (isBelowAllEntries && hasOrGetsRank) player.rank = std::max(player.rank, rankAfterLastEntry);
   entries.insert(firstBeatenEntry, player);
   if (isBelowAllEntries) return player.rank;
   for (size_t i = 0; i < entries.size(); ++i) {
@@ -44,55 +44,57 @@ void UILeaderboard::ShowLoading() {
 }
 
 void UILeaderboard::Show(const std::vector<UserRankInfo>& entries, const UserRankInfo& player,
-                         std::vector<RankGoal> goals) {
-  playersByRank_ = GetPlayersByRank(entries, leaderboardSize);
+                         std::vector<RequiredScore> requiredScores) {
+  topPlayers_ = GetTopPlayers(entries, leaderboardSize);
   const bool isPlayerAlone =
       std::ranges::all_of(entries, [&](const UserRankInfo& entry) { return entry.userID == player.userID; });
-  goals_ = isPlayerAlone ? std::move(goals) : std::vector<RankGoal>();
+  requiredScores_ = isPlayerAlone ? std::move(requiredScores) : std::vector<RequiredScore>();
   playerEntry_ = player;
   const auto showRow = [this](UIRankRow& cell, size_t index) {
-    cell.Show(playersByRank_[index] ? playersByRank_[index]->rank : int(index) + 1, playersByRank_[index]);
+    cell.Show(topPlayers_[index] ? topPlayers_[index]->rank : int(index) + 1, topPlayers_[index]);
   };
   m_go_Loading->SetActive(false);
   m_go_RankingList->SetActive(true);
   const size_t podiumSize = top3List.size();
   for (size_t i = 0; i < podiumSize; ++i) showRow(top3List[i], i);
   m_myRank->Show(player.rank, player);
-  if (goals_.empty())
+  if (requiredScores_.empty())
     return infiniteScroll->Show(int(leaderboardSize - podiumSize), [showRow, podiumSize](Object& row, int index) {
       showRow(*row.Get<UIRankRow>(), size_t(index) + podiumSize);
     });
 
-  const int playerRowIndex =
-      player.rank < 1
-          ? int(goals_.size())  // below all goals
-          : int(std::ranges::count_if(goals_, [&](const RankGoal& goal) { return goal.rank < player.rank; }));
+  const int playerRowIndex = player.rank < 1
+                                 ? int(requiredScores_.size())  // below all required scores
+                                 : int(std::ranges::count_if(requiredScores_, [&](const RequiredScore& requiredScore) {
+                                     return requiredScore.rank < player.rank;
+                                   }));
   const bool isOnPodium = player.rank >= 1 && player.rank <= int(podiumSize);
   const bool hasPlayerRow = !isOnPodium;
-  infiniteScroll->Show(int(goals_.size()) + hasPlayerRow, [this, playerRowIndex, hasPlayerRow](Object& row, int index) {
-    UIRankRow& cell = *row.Get<UIRankRow>();
-    if (hasPlayerRow && index == playerRowIndex) return cell.Show(playerEntry_.rank, playerEntry_);
-    const bool isBelowPlayer = hasPlayerRow && index > playerRowIndex;
-    const RankGoal& goal = goals_[size_t(index - isBelowPlayer)];
-    cell.ShowRankGoal(goal.rank, goal.score);
-  });
+  infiniteScroll->Show(int(requiredScores_.size()) + hasPlayerRow,
+                       [this, playerRowIndex, hasPlayerRow](Object& row, int index) {
+                         UIRankRow& cell = *row.Get<UIRankRow>();
+                         if (hasPlayerRow && index == playerRowIndex) return cell.Show(playerEntry_.rank, playerEntry_);
+                         const bool isBelowPlayer = hasPlayerRow && index > playerRowIndex;
+                         const RequiredScore& requiredScore = requiredScores_[size_t(index - isBelowPlayer)];
+                         cell.ShowRequiredScore(requiredScore.rank, requiredScore.score);
+                       });
 }
 
 // ---- the rift ----
 
 void UIPopup_RiftWorldRank::Initialize() {
-  Listen(textRemainTime->ended, [this] { Dismiss(); });
+  Listen(textRemainTime->ended, [this] { ForceClose(); });
   Listen(GetRankManager().riftStateUpdateNotification, [this] {
-    if (!GetRankManager().currentState.IsOpen()) Dismiss();
+    if (!GetRankManager().currentState.IsOpen()) ForceClose();
   });
 }
 
 void UIPopup_RiftWorldRank::OnEnter() {
-  const RiftRankState& riftWeek = GetRankManager().currentState;
-  if (!riftWeek.IsOpen()) return Dismiss();
-  Ribbon->SetText(FormatText(Translate("Title_Rift_RankInfo"), Translate("Title_Dungeon_Rift"), riftWeek.weekNo));
+  const RiftRankState& riftState = GetRankManager().currentState;
+  if (!riftState.IsOpen()) return ForceClose();
+  Ribbon->SetText(FormatText(Translate("Title_Rift_RankInfo"), Translate("Title_Dungeon_Rift"), riftState.weekNo));
   constexpr bool utc = true;
-  textRemainTime->CountDownTo(TimeManager::GetCurrentTime(utc) + riftWeek.GetRemainTime());
+  textRemainTime->CountDownTo(TimeManager::GetCurrentTime(utc) + riftState.GetRemainTime());
   ShowLoading();
   const Handle<UIPopup_RiftWorldRank> self = this;
   GetRankManager().RequestRiftGetRankListPage(firstPageNo, [self](RankList rankList) {
@@ -102,24 +104,24 @@ void UIPopup_RiftWorldRank::OnEnter() {
     const UserRiftData& rift = UserDataManager::UserRiftData;
     UIPopup_SpicyRift* riftPopup = UIPopup_SpicyRift::Instance();
     if (riftPopup && rankList.outcome == Outcome::Done) riftPopup->ShowRankers(rankList.entries);
-    self->Show(rankList.entries, GetPlayerRankInfo(rift.RiftRank, rift.RiftPoint), self->MakeRankGoals());
+    self->Show(rankList.entries, GetPlayerRankInfo(rift.RiftRank, rift.RiftPoint), self->GetRequiredScores());
   });
 }
 
 // Returns the scores that the player needs for the rewards of the ranks after the third. If a server provides the
 // scores of other players, the list is empty.
-std::vector<UILeaderboard::RankGoal> UIPopup_RiftWorldRank::MakeRankGoals() const {
-  std::vector<RankGoal> goals;
-  if (HasServer(Server::Rift)) return goals;
+std::vector<UILeaderboard::RequiredScore> UIPopup_RiftWorldRank::GetRequiredScores() const {
+  std::vector<RequiredScore> requiredScores;
+  if (HasServer(Server::Rift)) return requiredScores;
   const Table_Dungeon& table = *Table_Dungeon::Instance();
   constexpr int firstRankBelowPodium = 4;
   const TableDungeonData_RiftRankReward* rewardRow = table.GetRiftRankReward(firstRankBelowPodium);
   while (rewardRow && rewardRow->RankMax > 0) {
-    const int lastRankWithReward = rewardRow->RankMax;
-    goals.push_back({lastRankWithReward, LocalLeaderboards::GetRiftPointsForRank(lastRankWithReward)});
-    rewardRow = table.GetRiftRankReward(lastRankWithReward + 1);
+    const int lastRankInRewardRow = rewardRow->RankMax;
+    requiredScores.push_back({lastRankInRewardRow, LocalLeaderboards::GetRiftPointsForRank(lastRankInRewardRow)});
+    rewardRow = table.GetRiftRankReward(lastRankInRewardRow + 1);
   }
-  return goals;
+  return requiredScores;
 }
 
 // ---- the tower ----
@@ -135,10 +137,10 @@ void UIPopup_InfinityTowerWorldRank::OnEnter() {
     const int clearedFloors = UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1;
     UserRankInfo player = GetPlayerRankInfo(tower.Rank, clearedFloors);
     if (rankList.outcome == Outcome::Done) tower.SetInfinityTowerRank(InsertPlayerAndGetRank(rankList.entries, player));
-    std::vector<RankGoal> goals;
+    std::vector<RequiredScore> requiredScores;
     if (!HasServer(Server::Board))
       for (const int rank : {10, 50, 100, 200, 500, 1000})
-        goals.push_back({rank, LocalLeaderboards::GetMinFloorsForRank(rank)});
-    self->Show(rankList.entries, player, std::move(goals));
+        requiredScores.push_back({rank, LocalLeaderboards::GetMinFloorsForRank(rank)});
+    self->Show(rankList.entries, player, std::move(requiredScores));
   });
 }

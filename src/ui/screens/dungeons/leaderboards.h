@@ -1,8 +1,8 @@
 // The leaderboards of the rift and of the tower. The first three players are on a podium, the others in a list. The
 // player's own row is always visible. The leaderboard shows 50 ranks, even if some of them are free.
 //
-// Without a server, there are no other players. The list then shows goals instead: the scores that are needed for
-// certain ranks. The player's own row is between these goals.
+// Without a server, there are no other players. The list then shows the scores that are required for certain ranks. The
+// player's own row is between these scores.
 #pragma once
 
 #include "engine/view/widgets/list.h"
@@ -13,12 +13,13 @@
 class UILeaderboard : public IUIPopup {
  protected:
   void ShowLoading();
-  struct RankGoal {  // the score that a player needs for a rank
+  struct RequiredScore {  // the score that a player needs for a rank
     int rank;
     BigInteger score;
   };
-  // Shows the players in `entries`. If there are no other players, shows `goals` instead.
-  void Show(const std::vector<UserRankInfo>& entries, const UserRankInfo& player, std::vector<RankGoal> goals = {});
+  // Shows the players in `entries`. If there are no other players, shows `requiredScores` instead.
+  void Show(const std::vector<UserRankInfo>& entries, const UserRankInfo& player,
+            std::vector<RequiredScore> requiredScores = {});
 
  private:
   WIDGETS(UIRankRow, top3List)
@@ -26,8 +27,8 @@ class UILeaderboard : public IUIPopup {
   WIDGET(List, infiniteScroll)
   WIDGET(Object, m_go_RankingList)
   WIDGET(Object, m_go_Loading)
-  std::vector<std::optional<UserRankInfo>> playersByRank_;
-  std::vector<RankGoal> goals_;  // the best rank first
+  std::vector<std::optional<UserRankInfo>> topPlayers_;
+  std::vector<RequiredScore> requiredScores_;  // the best rank first
   UserRankInfo playerEntry_;
 };
 
@@ -38,7 +39,7 @@ class UIPopup_RiftWorldRank : public UIPopup<UIPopup_RiftWorldRank, UILeaderboar
   void OnEnter();
 
  private:
-  std::vector<RankGoal> MakeRankGoals() const;
+  std::vector<RequiredScore> GetRequiredScores() const;
   WIDGET(Label, Ribbon)
   WIDGET(UITimeLeft, textRemainTime)
 };

@@ -22,17 +22,17 @@ COMPONENT(UIRankRow)
 
 namespace {
 std::string FormatPositiveOrDash(int number) { return number < 1 ? "-" : std::to_string(number); }
-bool IsPlayer(const UserRankInfo& entry) { return entry.userID == NorvaneService::GetUserIndex(); }
+bool IsOwnEntry(const UserRankInfo& entry) { return entry.userID == NorvaneService::GetUserIndex(); }
 
 std::string GetScoreText(RankBoard board, const UserRankInfo& entry) {
   constexpr int maxShownFloors = 999;
   if (board == RankBoard::Tower) {
-    const int clearedFloors = IsPlayer(entry) ? UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1
-                                              : std::min<BigInteger>(entry.score, maxShownFloors).ToInt();
+    const int clearedFloors = IsOwnEntry(entry) ? UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1
+                                                : std::min<BigInteger>(entry.score, maxShownFloors).ToInt();
     return FormatPositiveOrDash(clearedFloors);
   }
   const BigInteger playerPoints = UserDataManager::UserRiftData.RiftPoint;
-  const BigInteger points = IsPlayer(entry) && playerPoints > 0 ? playerPoints : entry.score;
+  const BigInteger points = IsOwnEntry(entry) && playerPoints > 0 ? playerPoints : entry.score;
   return Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint);
 }
 }  // namespace
@@ -41,20 +41,20 @@ UserRankInfo GetPlayerRankInfo(int rank, const BigInteger& score) {
   return {NorvaneService::GetUserIndex(), rank, score, GetPlayerProfile()};
 }
 
-std::vector<std::optional<UserRankInfo>> GetPlayersByRank(const std::vector<UserRankInfo>& entries, size_t maxRank) {
-  std::vector<std::optional<UserRankInfo>> playersByRank(maxRank);
+std::vector<std::optional<UserRankInfo>> GetTopPlayers(const std::vector<UserRankInfo>& entries, size_t maxRank) {
+  std::vector<std::optional<UserRankInfo>> topPlayers(maxRank);
   size_t firstFreeIndex = 0;  // if several players have the same rank, they get consecutive elements
   for (const UserRankInfo& entry : entries) {
     if (entry.rank < 1) continue;
     const size_t rankIndex = std::max(firstFreeIndex, size_t(entry.rank) - 1);
     if (rankIndex >= maxRank) continue;
-    playersByRank[rankIndex] = entry;
+    topPlayers[rankIndex] = entry;
     firstFreeIndex = rankIndex + 1;
   }
-  return playersByRank;
+  return topPlayers;
 }
 
-void UIRankRow::ShowRankGoal(int rank, const BigInteger& score) {
+void UIRankRow::ShowRequiredScore(int rank, const BigInteger& score) {
   Show(rank);
   for (Label* label : txt_Rank) label->SetText("");
   go_Empty->SetActive(false);
@@ -84,7 +84,7 @@ void UIRankRow::Show(int rank, std::optional<UserRankInfo> entry) {
   go_User->SetActive(entry_.has_value());
   go_Empty->SetActive(!entry_);
   if (go_Goal) go_Goal->SetActive(false);
-  if (isMeMark) isMeMark->SetActive(entry_ && IsPlayer(*entry_));
+  if (isMeMark) isMeMark->SetActive(entry_ && IsOwnEntry(*entry_));
   if (entry_) ShowUserProfile(*entry_);
 }
 
@@ -99,7 +99,7 @@ void UIRankRow::ShowUserProfile(const UserRankInfo& entry) {
   if (txt_RiftLv) txt_RiftLv->SetText(hasProfile ? FormatPositiveOrDash(profile.riftLv) : "?");
   if (!txt_UserName) return;
   const std::string name = profile.name.empty() ? Function::GetUserNameOf(entry.userID)
-                           : IsPlayer(entry)    ? profile.name
+                           : IsOwnEntry(entry)  ? profile.name
                                                 : LocalizeManager::Instance()->GetFilterString(profile.name);
   txt_UserName->SetText(name);
   SpriteManager::GetNameEffect(profile.nameEffect, *txt_UserName);
@@ -107,7 +107,7 @@ void UIRankRow::ShowUserProfile(const UserRankInfo& entry) {
 
 void UIRankRow::OnClick_ShowUserInfo() {
   if (!entry_ || !entry_->userInfo) return;
-  UserProfile profile = IsPlayer(*entry_) ? GetPlayerProfile() : *entry_->userInfo;
+  UserProfile profile = IsOwnEntry(*entry_) ? GetPlayerProfile() : *entry_->userInfo;
   if (profile.name.empty()) profile.name = Function::GetUserNameOf(entry_->userID);
   profile.riftLvMax = std::max(profile.riftLvMax, profile.riftLv);
   if (board == RankBoard::Rift) profile.riftScoreMax = std::max(profile.riftScoreMax, entry_->score);

@@ -15,7 +15,7 @@ ENUM(RankBoard, uint8_t, RANK_BOARDS)
 class UIRankRow : public UIPart {
  public:
   void Show(int rank, std::optional<UserRankInfo> entry = {});  // without `entry`, the row shows a free rank
-  void ShowRankGoal(int rank, const BigInteger& score);         // shows which score is needed for this rank
+  void ShowRequiredScore(int rank, const BigInteger& score);
 
   RankBoard board = RankBoard::Rift;
   FIELDS(board)
@@ -48,4 +48,4 @@ class UIRankRow : public UIPart {
 UserRankInfo GetPlayerRankInfo(int rank, const BigInteger& score);
 
 // Returns the players with the ranks 1 to `maxRank`. If a rank has no player, its element is empty.
-std::vector<std::optional<UserRankInfo>> GetPlayersByRank(const std::vector<UserRankInfo>& entries, size_t maxRank);
+std::vector<std::optional<UserRankInfo>> GetTopPlayers(const std::vector<UserRankInfo>& entries, size_t maxRank);

@@ -26,13 +26,13 @@ std::string GetWeekText(const char* textKey, int weekNo) {
 }
 
 // Gives the player his rewards for the previous rift week. If no popup can open now, sends the rewards to his mailbox.
-void ClaimRiftResult(const RiftRankState& riftWeek, bool isRiftPanelVisible) {
+void GivePreviousWeekRewards(const RiftRankState& riftState, bool isRiftPanelVisible) {
   const Session& session = Session::Current();
   const bool canShowRewards =
       isRiftPanelVisible && session.IsInDiner() && session.CurrentTutorial == TutorialType::None;
   const bool areRewardsSentByMail = !canShowRewards;
-  RiftResult result = RiftResult::Claim(riftWeek.prevWeekNo, riftWeek.prevWeekRank, riftWeek.prevWeekScore,
-                                        riftWeek.weekNo, areRewardsSentByMail);
+  RiftResult result = RiftResult::Claim(riftState.prevWeekNo, riftState.prevWeekRank, riftState.prevWeekScore,
+                                        riftState.weekNo, areRewardsSentByMail);
   GetRankManager().riftStateUpdateNotification.Emit();
   if (canShowRewards) UIPopup_RiftWorldRankResult::Open(std::move(result));
 }
@@ -58,27 +58,27 @@ bool UIOutGame_MenuPage_Dungeon_Item_Rift::CanEnterNow() const {
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::SetRiftState() {
   constexpr int running = 1, calculatingRanks = 2, waitingForNextWeek = 3;  // values of weekState
-  const RiftRankState& riftWeek = GetRankManager().currentState;
-  const bool hasUnclaimedResult = riftWeek.prevWeekNo >= 1;  // the player can claim the result of an earlier week
-  const bool isWeekRunning = !hasUnclaimedResult && riftWeek.weekState == running;
+  const RiftRankState& riftState = GetRankManager().currentState;
+  const bool hasUnclaimedResult = riftState.prevWeekNo >= 1;  // the player can claim the result of an earlier week
+  const bool isWeekRunning = !hasUnclaimedResult && riftState.weekState == running;
   const bool isBetweenWeeks =
-      !hasUnclaimedResult && (riftWeek.weekState == calculatingRanks || riftWeek.weekState == waitingForNextWeek);
+      !hasUnclaimedResult && (riftState.weekState == calculatingRanks || riftState.weekState == waitingForNextWeek);
   const bool isWeekUnknown = !hasUnclaimedResult && !isBetweenWeeks && !isWeekRunning;
   loadingTimeoutRoutine_.Stop();
   go_Unlock->SetActive(isWeekRunning);
   go_Disable->SetActive(!isWeekRunning);
-  go_Reward->SetActive(hasUnclaimedResult && !GetRankManager().IsClaiming());
+  go_Reward->SetActive(hasUnclaimedResult && !GetRankManager().IsClaimingRiftReward());
   txt_State->Owner().SetActive(hasUnclaimedResult || isBetweenWeeks);
   txt_StateTime->Owner().SetActive(isBetweenWeeks);
   go_LoadingRetry->SetActive(false);
-  go_Loading->SetActive(isWeekUnknown || (hasUnclaimedResult && GetRankManager().IsClaiming()));
+  go_Loading->SetActive(isWeekUnknown || (hasUnclaimedResult && GetRankManager().IsClaimingRiftReward()));
   if (isWeekUnknown) return StartLoadingTimeout();
 
   constexpr bool utc = true;
-  const int endTime = TimeManager::GetCurrentTime(utc) + riftWeek.GetRemainTime();
-  txt_State->SetText(hasUnclaimedResult                       ? GetWeekText("Title_Rift_EndEvent", riftWeek.prevWeekNo)
-                     : riftWeek.weekState == calculatingRanks ? GetWeekText("Title_Rift_EndEvent", riftWeek.weekNo)
-                                                              : GetWeekText("Desc_Rift_Season", riftWeek.weekNo));
+  const int endTime = TimeManager::GetCurrentTime(utc) + riftState.GetRemainTime();
+  txt_State->SetText(hasUnclaimedResult ? GetWeekText("Title_Rift_EndEvent", riftState.prevWeekNo)
+                     : riftState.weekState == calculatingRanks ? GetWeekText("Title_Rift_EndEvent", riftState.weekNo)
+                                                               : GetWeekText("Desc_Rift_Season", riftState.weekNo));
   if (isBetweenWeeks) txt_StateTime->CountDownTo(endTime);
   if (!isWeekRunning) return;
   txt_SeasonRemainTime->CountDownTo(endTime);
@@ -103,9 +103,9 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::SetMyRank() {
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::StartLoadingTimeout() {
   if (!Owner().IsShown()) return;  // OnShown will call this function again
-  const bool isClaiming = RankDataManager::IsInstance() && GetRankManager().IsClaiming();
-  const bool isLoadingWeek = go_Loading->IsActive() && !isClaiming;
-  if (isLoadingWeek) loadingTimeoutRoutine_ = Start(ShowRetryButtonAfterTimeout());
+  const bool isClaiming = RankDataManager::IsInstance() && GetRankManager().IsClaimingRiftReward();
+  const bool isLoadingRiftState = go_Loading->IsActive() && !isClaiming;
+  if (isLoadingRiftState) loadingTimeoutRoutine_ = Start(ShowRetryButtonAfterTimeout());
 }
 
 Routine UIOutGame_MenuPage_Dungeon_Item_Rift::ShowRetryButtonAfterTimeout() {
@@ -131,18 +131,18 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::ShowErrorUnlessDone(Outcome outcome) 
 // ---- the last week's result ----
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::OnClick_Reward() {
-  const RiftRankState riftWeek = GetRankManager().currentState;
-  if (riftWeek.prevWeekNo < 1 || GetRankManager().IsClaiming()) return;
+  const RiftRankState riftState = GetRankManager().currentState;
+  if (riftState.prevWeekNo < 1 || GetRankManager().IsClaimingRiftReward()) return;
   const Handle<UIOutGame_MenuPage_Dungeon_Item_Rift> self = this;
-  GetRankManager().RequestRiftCompleteRankReward(riftWeek.prevWeekNo, [riftWeek, self](Outcome claimOutcome) {
+  GetRankManager().RequestRiftCompleteRankReward(riftState.prevWeekNo, [riftState, self](Outcome claimOutcome) {
     const bool isRiftPanelVisible = self && self->Owner().IsShown();
-    if (claimOutcome == Outcome::Done) return ClaimRiftResult(riftWeek, isRiftPanelVisible);
+    if (claimOutcome == Outcome::Done) return GivePreviousWeekRewards(riftState, isRiftPanelVisible);
     if (self && claimOutcome == Outcome::NoResponse) self->ShowErrorUnlessDone(claimOutcome);
     // Asks the server whether an earlier claim was successful.
     GetRankManager().RequestRiftGetWeekState(
-        riftWeek.prevWeekNo, [riftWeek, self, claimOutcome](Outcome weekStateOutcome) {
+        riftState.prevWeekNo, [riftState, self, claimOutcome](Outcome weekStateOutcome) {
           if (!self || claimOutcome != Outcome::Refused) return;
-          const bool isResultUnclaimed = GetRankManager().currentState.prevWeekNo == riftWeek.prevWeekNo;
+          const bool isResultUnclaimed = GetRankManager().currentState.prevWeekNo == riftState.prevWeekNo;
           self->ShowErrorUnlessDone(isResultUnclaimed ? claimOutcome : weekStateOutcome);
         });
   });

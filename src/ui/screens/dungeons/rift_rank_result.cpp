@@ -18,18 +18,18 @@ void UIPopup_RiftWorldRankResult::OnEnter(RiftResult result) {
   m_txt_Score->SetText(Function::MoneyFormatter::GetMoneyString(result.score, CurrencyType::RiftPoint));
   for (Image* trophy : m_trophyIcon) trophy->SetPicture(SpriteManager::GetRankTrophyIcon(result.rank));
   constexpr bool mergeEqualHeroes = false, mergeEqualRelics = false;
-  constexpr const char* noEventName = "";
-  m_rewardGrid->Initialize(noEventName, mergeEqualHeroes, mergeEqualRelics);
+  constexpr const char* noLogEventName = "";
+  m_rewardGrid->Initialize(noLogEventName, mergeEqualHeroes, mergeEqualRelics);
   m_rewardGrid->AddDictionary(result.rewards);
   constexpr float secondsAfterRewards = 0.2f;
-  m_tween_Button->onPlayStartDelay = result.rewards.empty() ? 0 : m_rewardGrid->Show() + secondsAfterRewards;
+  m_tween_Button->startDelay = result.rewards.empty() ? 0 : m_rewardGrid->Show() + secondsAfterRewards;
   m_tween_Button->Play();
-  delayedRewards_ = std::move(result.delayedRewards);
+  rewardsToShowOnExit_ = std::move(result.delayedRewards);
 }
 
 void UIPopup_RiftWorldRankResult::OnExit() {
   const Vec2 screenCenter;
-  UserResourceManager::OnRewardEffect(std::exchange(delayedRewards_, {}), screenCenter);
+  UserResourceManager::OnRewardEffect(std::exchange(rewardsToShowOnExit_, {}), screenCenter);
 }
 
 void UIPopup_RiftWorldRankResult::Destroy() {
@@ -37,5 +37,5 @@ void UIPopup_RiftWorldRankResult::Destroy() {
 }
 
 void UIPopup_RiftWorldRankResult::OnClick_SkipDelays() {
-  if (!StartDelayedTweensNow(Owner())) Close();
+  if (!SkipTweenDelaysUnlessAllEnded(Owner())) Close();
 }

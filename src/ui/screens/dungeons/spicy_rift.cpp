@@ -41,19 +41,19 @@ BigInteger GetRiftVariable(const char* name) {
 
 // Returns the chance that a rift battle has a final boss, from 0 to 1. Each battle uses a random stage, and some stages
 // have no final boss.
-float GetLastBossProbability() {
-  constexpr int firstStageLevel = 2;  // the rift doesn't use the first stage of the game
+float GetShareOfStagesWithLastBoss() {
+  constexpr int firstRiftStageLevel = 2;  // the rift doesn't use the first stage of the game
   const int highestStageLevel =
       Function::GetStageLevel(UserDataManager::HighestChapter(), UserDataManager::HighestStageNo());
-  const int lastStageLevel = std::max(highestStageLevel, firstStageLevel);
+  const int lastStageLevel = std::max(highestStageLevel, firstRiftStageLevel);
   int stagesWithLastBoss = 0;
-  for (int stageLevel = firstStageLevel; stageLevel <= lastStageLevel; ++stageLevel) {
+  for (int stageLevel = firstRiftStageLevel; stageLevel <= lastStageLevel; ++stageLevel) {
     const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(
         Function::GetChapterNo(stageLevel), Function::GetStageNo(stageLevel));
     const bool hasLastBoss = row && row->LB_Min > 0;
     if (hasLastBoss) ++stagesWithLastBoss;
   }
-  const int stageCount = lastStageLevel - firstStageLevel + 1;
+  const int stageCount = lastStageLevel - firstRiftStageLevel + 1;
   return float(stagesWithLastBoss) / float(stageCount);
 }
 
@@ -73,8 +73,8 @@ void UIRiftStone::Show(int stoneLevel, int stoneCount, bool isSelected, std::fun
   txt_Level->SetText(std::to_string(stoneLevel));
   txt_Count->SetText(FormatText("{0}/{1}", stoneCount, stonesPerMerge));
   const bool canMerge = stoneCount >= stonesPerMerge;
-  constexpr float emptyGauge = 0, halfFullGauge = 0.5f;
-  m_img_Gauge->fillRatio = canMerge ? emptyGauge : halfFullGauge;
+  constexpr float hiddenGauge = 0, gaugeForOneOfTwoStones = 0.5f;
+  m_img_Gauge->fillRatio = canMerge ? hiddenGauge : gaugeForOneOfTwoStones;
   go_Pair->SetActive(canMerge);
   m_go_Selected->SetActive(isSelected);
 }
@@ -88,20 +88,20 @@ void UIRiftStone::SetActiveCombine() {
 void UIPopup_SpicyRift::Initialize() {
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::RiftStone), [this] { RefreshStoneList(); });
   Listen(PlayerDataChanged(PlayerTopic::Rift), [this] { RefreshMyInfos(); });
-  Listen(m_txt_Timer->ended, [this] { Dismiss(); });
+  Listen(m_txt_Timer->ended, [this] { ForceClose(); });
   Listen(GetRankManager().riftStateUpdateNotification, [this] {
-    if (!GetRankManager().currentState.IsOpen()) Dismiss();
+    if (!GetRankManager().currentState.IsOpen()) ForceClose();
   });
 }
 
 void UIPopup_SpicyRift::OnEnter() {
   HideRiftNotification();
-  const RiftRankState& riftWeek = GetRankManager().currentState;
-  if (!riftWeek.IsOpen()) return Dismiss();
-  Ribbon->SetText(FormatText(Translate("Desc_Rift_Season"), Translate("Title_Dungeon_Rift"), riftWeek.weekNo));
+  const RiftRankState& riftState = GetRankManager().currentState;
+  if (!riftState.IsOpen()) return ForceClose();
+  Ribbon->SetText(FormatText(Translate("Desc_Rift_Season"), Translate("Title_Dungeon_Rift"), riftState.weekNo));
   constexpr bool utc = true;
-  m_txt_Timer->CountDownTo(TimeManager::GetCurrentTime(utc) + riftWeek.GetRemainTime());
-  for (UICost* price : Price) price->ShowRemainingEntries(riftDungeon);
+  m_txt_Timer->CountDownTo(TimeManager::GetCurrentTime(utc) + riftState.GetRemainTime());
+  for (UICost* price : Price) price->ShowRemainingDungeonEntries(riftDungeon);
   RefreshMyInfos();
   SelectStone(noStone);
   RefreshRankerInfo();
@@ -124,7 +124,7 @@ void UIPopup_SpicyRift::RefreshRankerInfo() {
 Routine UIPopup_SpicyRift::LoadRankers() {
   constexpr float retryDelaySeconds = 61;  // real seconds until a failed request is repeated
   for (bool isFirstAttempt = true;; isFirstAttempt = false) {
-    GetRankManager().RefreshRiftRank();
+    GetRankManager().SendPointsAndRefreshRiftRank();
     Future<RankList> response;
     GetRankManager().RequestRiftGetRankListCount(int(m_RankerList.size()), response);
     RankList rankList = co_await response;
@@ -139,9 +139,9 @@ Routine UIPopup_SpicyRift::LoadRankers() {
 }
 
 void UIPopup_SpicyRift::ShowRankers(const std::vector<UserRankInfo>& entries) {
-  const auto playersByRank = GetPlayersByRank(entries, m_RankerList.size());
-  for (size_t i = 0; i < playersByRank.size(); ++i)
-    m_RankerList[i].Show(playersByRank[i] ? playersByRank[i]->rank : int(i) + 1, playersByRank[i]);
+  const auto topPlayers = GetTopPlayers(entries, m_RankerList.size());
+  for (size_t i = 0; i < topPlayers.size(); ++i)
+    m_RankerList[i].Show(topPlayers[i] ? topPlayers[i]->rank : int(i) + 1, topPlayers[i]);
   m_Ranker->SetActive(true);
   m_RankerLoading->SetActive(false);
 }
@@ -151,7 +151,7 @@ void UIPopup_SpicyRift::ShowRankers(const std::vector<UserRankInfo>& entries) {
 void UIPopup_SpicyRift::SelectStone(int stoneLevel) {
   SelectedStone = stoneLevel;
   RefreshStoneList();
-  m_go_ButtonRiftStart_Enable->Get<Button>()->SkipTapDelay();
+  m_go_ButtonRiftStart_Enable->Get<Button>()->AcceptTapsNow();
 }
 
 void UIPopup_SpicyRift::RefreshStoneList() {
@@ -193,7 +193,7 @@ void UIPopup_SpicyRift::ShowStoneRewards() {
   }
   const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(int(riftDungeon), level);
   if (!row) return;
-  const float dropChances[] = {row->LastBoss_RSMin * GetLastBossProbability(), row->MidBoss_RSMin};  // percent
+  const float dropChances[] = {row->LastBoss_RSMin * GetShareOfStagesWithLastBoss(), row->MidBoss_RSMin};  // percent
   for (size_t i = 0; i < std::size(dropChances); ++i) {
     Label& chanceText = *m_item_ClearRewards[i].Owner().Find<Label>("txt_Currency");
     chanceText.SetText(std::to_string(Function::RoundToInt(dropChances[i])) + "%");
@@ -233,6 +233,6 @@ void UIPopup_SpicyRift::OnClickGoGame() {
   // Closes toasts about stones, because they would cover the beginning of the battle.
   for (const char* textKey : {"Desc_Rift_NoPair", "Desc_Rift_SelectStone"})
     UIPopup_GeneralNotify::CloseIfShowing(Translate(textKey));
-  if (RequireTicket(riftDungeon))
+  if (HasTicketElseOfferTickets(riftDungeon))
     EnterBattle({{.stageType = riftDungeon, .chapterNo = int(riftDungeon), .stageNo = SelectedStone}});
 }

@@ -8,7 +8,7 @@
 #include "playerdata/saving/hooks.h"
 #include "tables/language.h"
 
-bool RequireTicket(StageType dungeon) {
+bool HasTicketElseOfferTickets(StageType dungeon) {
   if (CanPayDungeonEntry(dungeon)) return true;
   const bool hasOpenedOffer = Hooks::Get().CheckPackage_DungeonPackage_Ticket(dungeon);
   if (!hasOpenedOffer) ShowToast(Translate("Desc_DungeonTicketSoldout"));

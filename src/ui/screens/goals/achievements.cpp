@@ -43,16 +43,16 @@ Goal MakeAchievementGoal(QuestType questType, int chapter, UserEventType eventTy
 
 void ShowAchievements(UIGoalList& goalList, QuestType questType, int chapter) {
   const Table_Achievement& table = *Table_Achievement::Instance();
-  std::vector<int> listedEventTypes;
+  std::vector<int> shownAchievementTypes;
   for (const UserEventType eventType : table.GetAchievementCategoryList(questType, chapter)) {
-    const bool hasTitle = !MakeAchievementGoal(questType, chapter, eventType).title.empty();
-    if (hasTitle) listedEventTypes.push_back(int(eventType));
+    const bool achievementExists = !MakeAchievementGoal(questType, chapter, eventType).title.empty();
+    if (achievementExists) shownAchievementTypes.push_back(int(eventType));
   }
   const auto makeGoal = [questType, chapter](int eventType) {
     return MakeAchievementGoal(questType, chapter, UserEventType(eventType));
   };
-  const auto claimAll = [questType, chapter](int, Vec2, std::function<void()> onConfirmed) {
+  const auto claimAllAchievements = [questType, chapter](int, Vec2, std::function<void()> onConfirmed) {
     return Claims::ClaimAllAchievements(questType, chapter, std::move(onConfirmed));
   };
-  goalList.Show(std::move(listedEventTypes), makeGoal, claimAll);
+  goalList.Show(std::move(shownAchievementTypes), makeGoal, claimAllAchievements);
 }

@@ -45,10 +45,9 @@ Goal MakeDailyQuestGoal(int questID) {
 
 std::vector<int> GetSortedDailyQuestIds() {
   const auto getSortPosition = [](const TableDailyQuestData& quest) {
-    constexpr std::ptrdiff_t claimedQuestPosition = 0;  // UIGoalList moves claimed quests to the end
+    constexpr std::ptrdiff_t arbitraryPosition = 0;  // UIGoalList moves claimed quests to the end
     const bool isClaimed = GetDailyQuests().IsClaimedDailyQuestPoint(quest.QuestID);
-    return isClaimed ? claimedQuestPosition
-                     : std::ranges::find(questTypeOrder, quest.QuestType) - questTypeOrder.begin();
+    return isClaimed ? arbitraryPosition : std::ranges::find(questTypeOrder, quest.QuestType) - questTypeOrder.begin();
   };
   std::vector<TableDailyQuestData> sortedQuests = Table_Quest::Instance()->DailyQuest;
   std::ranges::stable_sort(sortedQuests, {}, getSortPosition);
@@ -69,11 +68,11 @@ void UIPopup_QuestList_DailyQuest::Initialize(int pageNo, std::function<void(int
   const bool isDayOver = !GetDailyQuests().Active;
   const int secondsLeft = isDayOver ? 0 : TimeManager::GetTimeUntilNextDay(localTime);
   txt_ResetTime->CountDownTo(TimeManager::GetCurrentTime(utc) + secondsLeft);
-  const auto claimAllQuests = [](int tappedQuestID, Vec2 startPosition, const std::function<void()>& onConfirmed) {
+  const auto claimAllQuests = [](int tappedQuestID, Vec2 startPosition, const std::function<void()>& onClaimed) {
     if (!Claims::ClaimDailyQuest(tappedQuestID, startPosition)) return false;
     for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest)
       Claims::ClaimDailyQuest(row.QuestID, startPosition);
-    onConfirmed();
+    onClaimed();
     return true;
   };
   Quests->Show(GetSortedDailyQuestIds(), MakeDailyQuestGoal, claimAllQuests);
@@ -98,7 +97,7 @@ void UIPopup_QuestList_DailyQuest::RefreshDailyQuest() {
     chest.Owner().Find<Label>("txt_Value")->SetText(std::to_string(neededPoints));
     const bool isClaimed = GetDailyQuests().IsReceiveDailyQuestReward(neededPoints);
     const auto claimAllChests = [] {
-      const RewardPopupBatch rewardPopup([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+      const CombinedRewardPopup combinedRewardPopup([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
       for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
         Claims::ClaimDailyChest(row.PointCount);
     };

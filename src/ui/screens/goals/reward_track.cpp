@@ -26,25 +26,25 @@ COMPONENT(UIPassStep)
 void UIPassReward::Show(const RewardTrack& track, int step) {
   track_ = &track;
   step_ = step;
-  const RewardTrack::TrackReward reward = track.GetTrackReward(step, no, isBM);
+  const RewardTrack::TrackReward reward = track.GetTrackReward(step, rewardNo, isBM);
   Owner().SetActive(reward.type != CurrencyType::None);
   if (!Owner().IsActive()) return;
   SetCurrency(reward.type, reward.amount);
   const bool isReached = track.IsReached(step), needsPass = isBM;
   go_Dim->SetActive(!isReached);
-  go_Check->SetActive(isReached && (!needsPass || track.IsClaimed(step, no)));
+  go_Check->SetActive(isReached && (!needsPass || track.IsClaimed(step, rewardNo)));
   go_Lock->SetActive(needsPass && !track.HasPass());
-  go_Claim->SetActive(needsPass && track.CanClaim(step, no));
+  go_Claim->SetActive(needsPass && track.CanClaim(step, rewardNo));
 }
 
 void UIPassReward::OnClick_Currency() {
-  const bool needsPass = isBM, canClaim = needsPass && track_ && track_->CanClaim(step_, no);
-  if (!canClaim) return UICurrency::OnClick_Currency();
+  const bool needsPass = isBM, canClaimPassReward = needsPass && track_ && track_->CanClaim(step_, rewardNo);
+  if (!canClaimPassReward) return UICurrency::OnClick_Currency();
   // Claims all rewards of the track that are available now, not only this reward.
   const RewardTrack& track = *track_;
   const Vec2 startPosition = Owner().WorldPosition();
   for (int step = track.GetFirstStep(); step <= track.GetLastStep(); ++step)
-    for (const int rewardNo : {1, 2}) track.Claim(step, rewardNo, startPosition);
+    for (const int rewardNoInStep : {1, 2}) track.Claim(step, rewardNoInStep, startPosition);
   SoundManager::ActiveSound(SoundType::OutGame_Achieve);
 }
 
@@ -61,9 +61,9 @@ void UIPassStep::Show(const RewardTrack& track, int step) {
   // Each step shows half of the line from the previous step (GaugeBefore), and half of the line to the next step
   // (GaugeBehind).
   const float stepsSinceThisStep = float(currentStep - step) + track.GetStepProgress();  // negative before this step
-  const float filledHalfLines = stepsSinceThisStep * 2;
-  GaugeBefore->fillRatio = std::clamp(filledHalfLines + 1, 0.f, 1.f);
-  GaugeBehind->fillRatio = std::clamp(filledHalfLines, 0.f, 1.f);
+  const float fillOfLineToNextStep = stepsSinceThisStep * 2, fillOfLineFromPreviousStep = fillOfLineToNextStep + 1;
+  GaugeBefore->fillRatio = std::clamp(fillOfLineFromPreviousStep, 0.f, 1.f);
+  GaugeBehind->fillRatio = std::clamp(fillOfLineToNextStep, 0.f, 1.f);
   const bool hasPreviousStep = step > track.GetFirstStep(), hasNextStep = step < track.GetLastStep();
   GaugeBefore->Owner().Parent()->SetActive(hasPreviousStep);
   GaugeBehind->Owner().Parent()->SetActive(hasNextStep);

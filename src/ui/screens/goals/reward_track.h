@@ -7,14 +7,14 @@
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/currency_cell.h"
 
-// Shows one reward of a step. The fields `no` and `isBM` choose the reward.
+// Shows one reward of a step. The fields `rewardNo` and `isBM` choose the reward.
 class UIPassReward : public UICurrency {
  public:
   void Show(const RewardTrack& track, int step);
 
-  int no = 1;         // the first or the second reward: 1 or 2
+  int rewardNo = 1;   // the first or the second reward: 1 or 2
   bool isBM = false;  // whether only owners of the pass get this reward
-  FIELDS(no, isBM)
+  FIELDS(rewardNo, isBM)
 
  private:
   void OnClick_Currency() override;

@@ -18,7 +18,7 @@ COMPONENT(UIOutGame_MenuPage_Collection)
 
 namespace {
 constexpr bool isListed = false;
-constexpr SlotParts deckSlotParts = GetVisiblePartsOfOwnedSlot(isListed);
+constexpr SlotParts visibleSlotParts = GetVisiblePartsOfOwnedSlot(isListed);
 }  // namespace
 
 void UIOutGame_MenuPage_Collection::Initialize() {
@@ -69,7 +69,7 @@ void UIOutGame_MenuPage_Collection::RefreshRating() {
 
 void UIOutGame_MenuPage_Collection::RefreshHero() {
   for (const auto& [slotNo, hero] : UserDataManager::UserHeroData.GetDeck())
-    slot_Heroes[size_t(slotNo - 1)].Initialize(hero, deckSlotParts,
+    slot_Heroes[size_t(slotNo - 1)].Initialize(hero, visibleSlotParts,
                                                [this](UIItem_Slot& tappedSlot) { OnClick_Slot(tappedSlot); });
 }
 
@@ -86,7 +86,7 @@ void UIOutGame_MenuPage_Collection::RefreshRelic() {
     go_UnlockObjects[slotIndex].SetActive(isUnlocked && !hasRelic);
     if (!isUnlocked) txt_UnlockLevels[slotIndex].SetText(FormatText("Lv{0}", table.GetUnlockRelicSlotLevel(slotNo)));
     if (hasRelic)
-      slot_Relics[slotIndex].Initialize(relicKey, byOwnedRelicKey, deckSlotParts,
+      slot_Relics[slotIndex].Initialize(relicKey, byOwnedRelicKey, visibleSlotParts,
                                         [this](UIItem_Slot& tappedSlot) { OnClick_Slot(tappedSlot); });
     else
       slot_Relics[slotIndex].Initialize(noRelic, byRelicTableId, {});
@@ -94,10 +94,10 @@ void UIOutGame_MenuPage_Collection::RefreshRelic() {
 }
 
 void UIOutGame_MenuPage_Collection::OnClick_Slot(UIItem_Slot& slot) {
-  constexpr bool hasArrowButtons = true;
+  constexpr bool hasButtonsToOtherHeroes = true;
   const auto* heroSlot = dynamic_cast<UIItem_Slot_Hero*>(&slot);
   if (heroSlot && heroSlot->CharacterType != CharacterType::None)
-    UIPopup_HeroInfo::Open(heroSlot->CharacterType, hasArrowButtons);
+    UIPopup_HeroInfo::Open(heroSlot->CharacterType, hasButtonsToOtherHeroes);
   else if (const auto* relicSlot = dynamic_cast<UIItem_Slot_Relic*>(&slot))
     UIPopup_RelicInfo::Open(relicSlot->RelicID, relicSlot->IsTableData);
 }

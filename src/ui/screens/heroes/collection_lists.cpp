@@ -18,7 +18,7 @@ COMPONENT(UIOutGame_Collection_Page_Relic)
 
 namespace {
 constexpr bool isListed = true;
-constexpr SlotParts listSlotParts = GetVisiblePartsOfOwnedSlot(isListed);
+constexpr SlotParts visibleSlotParts = GetVisiblePartsOfOwnedSlot(isListed);
 }  // namespace
 
 // ---- heroes ----
@@ -46,7 +46,7 @@ void UIOutGame_Collection_Page_Hero::Refresh() {
         const bool isOwned = groupIndex == 0;
         const CharacterType hero = (isOwned ? ownedHeroes : unownedHeroes)[size_t(index)];
         Box::GetOrAdd(cell).opacity = isOwned ? 1 : 0.6f;
-        cell.Get<UIItem_Slot_Hero>()->Initialize(hero, listSlotParts,
+        cell.Get<UIItem_Slot_Hero>()->Initialize(hero, visibleSlotParts,
                                                  [this](UIItem_Slot& tappedSlot) { OnClick_Slot(tappedSlot); });
       });
 }
@@ -97,8 +97,9 @@ void UIOutGame_Collection_Page_Relic::Refresh() {
   const float listHeight = recycleList->lineHeight * float(lineCount);
   const Vec2 lowerLeftOffset{16, 18}, upperRightOffset{-16, -32 - listHeight};
   Box::GetOrAdd(emptySpace).SetCornerOffsets(lowerLeftOffset, upperRightOffset);
-  recycleList->Show({{"", relicCount}}, [this, listedRelics = std::move(listedRelics)](Object& cell, int, int index) {
-    cell.Get<UIItem_Slot_Relic>()->Initialize(listedRelics[size_t(index)].relicKey, byOwnedRelicKey, listSlotParts,
+  const UIGroupedList::Group groupWithoutTitle{.title = "", .count = relicCount};
+  recycleList->Show({groupWithoutTitle}, [this, listedRelics = std::move(listedRelics)](Object& cell, int, int index) {
+    cell.Get<UIItem_Slot_Relic>()->Initialize(listedRelics[size_t(index)].relicKey, byOwnedRelicKey, visibleSlotParts,
                                               [this](UIItem_Slot& tappedSlot) { OnClick_Slot(tappedSlot); });
   });
 }

@@ -29,8 +29,8 @@ void UIPopup_HeroChange::OnEnter(CharacterType newHero) {
   newHero_ = newHero;
   if (const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(newHero))
     ApplyTierSkins(Owner(), heroData->Tier);
-  constexpr int firstSpriteStep = 1;
-  changeSlot->SetFigure(SpriteManager::GetCharacterSprite(newHero, firstSpriteStep));
+  constexpr int basicHeroLook = 1;
+  changeSlot->SetFigure(SpriteManager::GetCharacterSprite(newHero, basicHeroLook));
   txt_ChangeSlotLevel->SetText(std::to_string(heroes.GetHeroCardLevel(newHero)));
   txt_ChangeSlotPowerRating->SetText(GetRatingText(newHero));
 }
@@ -39,5 +39,5 @@ void UIPopup_HeroChange::PutNewHeroInSlot(const UIItem_Slot& deckSlot) {
   UserHeroData& heroes = UserDataManager::UserHeroData;
   for (size_t i = 0; i < deckSlots.size(); ++i)
     if (&deckSlots[i] == &deckSlot) heroes.SwapDeck(heroes.CurrentDeckNo, int(i) + 1, newHero_);
-  Dismiss();
+  ForceClose();
 }

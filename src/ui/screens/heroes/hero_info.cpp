@@ -20,10 +20,10 @@ void UIPopup_HeroInfo::Initialize() {
     Listen(*signal, [this] { needsRefresh_ = true; });
 }
 
-void UIPopup_HeroInfo::OnEnter(::CharacterType hero, bool hasArrowButtons) {
+void UIPopup_HeroInfo::OnEnter(::CharacterType hero, bool hasButtonsToOtherHeroes) {
   CharacterType = hero;
-  go_Button_Prev->SetActive(hasArrowButtons);
-  go_Button_Next->SetActive(hasArrowButtons);
+  go_Button_Prev->SetActive(hasButtonsToOtherHeroes);
+  go_Button_Next->SetActive(hasButtonsToOtherHeroes);
   item->Set(HeroLevels::GetPlayerHeroLevels(hero));
   Refresh();
 }
@@ -106,6 +106,6 @@ void UIPopup_HeroInfo::OnClick_Step(int direction) {
   const int shownHeroIndex = int(std::ranges::find(deckHeroes, CharacterType) - deckHeroes.begin());
   if (shownHeroIndex == heroCount) return;  // the deck doesn't contain the shown hero any more
   const int nextHeroIndex = (shownHeroIndex + direction + heroCount) % heroCount;
-  constexpr bool hasArrowButtons = true;
-  OnEnter(deckHeroes[size_t(nextHeroIndex)], hasArrowButtons);
+  constexpr bool hasButtonsToOtherHeroes = true;
+  OnEnter(deckHeroes[size_t(nextHeroIndex)], hasButtonsToOtherHeroes);
 }

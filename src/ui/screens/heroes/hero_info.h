@@ -8,8 +8,8 @@
 class UIPopup_HeroInfo : public UIPopup<UIPopup_HeroInfo> {
  public:
   void Initialize() override;
-  // If `hasArrowButtons` is true, the popup has buttons that switch to the other heroes of the deck.
-  void OnEnter(::CharacterType hero, bool hasArrowButtons = false);
+  // If `hasButtonsToOtherHeroes` is true, the popup has buttons that switch to the other heroes of the deck.
+  void OnEnter(::CharacterType hero, bool hasButtonsToOtherHeroes = false);
 
   ::CharacterType CharacterType = ::CharacterType::None;
   Object& EquipButton() const { return *go_Equip; }

@@ -19,8 +19,8 @@ std::string MakeSupportText(const CharacterData& heroData, int level) {
   return FormatText(Translate("Desc_Cheer"), nextLevel, Function::FormatNumber(heroData.GetSupporting(nextLevel)));
 }
 
-UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& abilityRows, const HeroLevels& levels,
-                                 int newAwakeningNo) {
+UIAbilityRow* ShowAwakeAbilitiesAndGetNewRow(const Widgets<UIAbilityRow>& abilityRows, const HeroLevels& levels,
+                                             int newAwakeningNo) {
   UIAbilityRow* newAbilityRow = nullptr;
   size_t usedRowCount = 0;
   const auto* abilities = Table_Character::Instance()->GetCharacterAwakeAbilityData(levels.hero);
@@ -53,7 +53,7 @@ void UIPopup_HeroInfo_Item::Set(const HeroLevels& levels) {
 void UIPopup_HeroInfo_Item::SetTop(const HeroLevels& levels) {
   const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(CharacterType);
   if (!heroData) return;
-  ShowHero(*ldImage, CharacterType, HeroFrame::Whole);
+  ShowHero(*ldImage, CharacterType, HeroCrop::Whole);
   Box& pictureBox = ldImage->GetBox();
   pictureBox.SetPosition({heroData->LD_PosX, heroData->LD_PosY});
   if (heroData->LD_Width > 0) pictureBox.SetSize({heroData->LD_Width, heroData->LD_Height});
@@ -98,7 +98,7 @@ void UIPopup_HeroInfo_Item::SetMiddle(int skillNo) {
 }
 
 void UIPopup_HeroInfo_Item::SetActiveSkill() {
-  const SkillData* activeSkill = Table_Skill::Instance()->GetFinisher(CharacterType);
+  const SkillData* activeSkill = Table_Skill::Instance()->GetActiveSkill(CharacterType);
   go_ActiveSkill->SetActive(activeSkill);
   if (!activeSkill) return;
   img_ActiveSkill->SetPicture(SpriteManager::GetSkillSprite(fmt::format("{}_Active", int(CharacterType))));

@@ -12,19 +12,20 @@ std::string MakeSupportText(const CharacterData& heroData, int level);
 
 // Shows the abilities that a hero gains by awakening. If awakening number `newAwakeningNo` gives an ability, marks this
 // ability as new and returns its row.
-UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels, int newAwakeningNo = 0);
+UIAbilityRow* ShowAwakeAbilitiesAndGetNewRow(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels,
+                                             int newAwakeningNo = 0);
 
 class UIPopup_HeroInfo_Item : public UIPart {
  public:
   void Set(const HeroLevels& levels);     // shows another hero, with its first skill selected
   void SetTop(const HeroLevels& levels);  // shows the hero's picture, level and ratings
   void SetMiddle(int skillNo);            // shows the hero's skill with this number, from 1
-  void SetBot(const HeroLevels& levels) { ShowAwakeAbilities(abilities, levels); }
+  void SetBot(const HeroLevels& levels) { ShowAwakeAbilitiesAndGetNewRow(abilities, levels); }
 
   ::CharacterType CharacterType = ::CharacterType::None;
 
  private:
-  void SetActiveSkill();  // shows the hero's finisher
+  void SetActiveSkill();  // shows the hero's active skill
   WIDGET(Image, ldImage)
   WIDGETS(Image, go_AwakeStarObjects)
   WIDGET(Label, txt_Level)

@@ -36,7 +36,7 @@ void UIStatChange::Show(float value, float nextValue) {
 
 void HeroUpgradePopup::Initialize() {
   Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] { needsRefresh_ = true; });
-  if (ClipPlayer* clipPlayer = Owner().Get<ClipPlayer>()) Listen(clipPlayer->ended, [this] { ShowIdleState(); });
+  if (ClipPlayer* clipPlayer = Owner().Get<ClipPlayer>()) Listen(clipPlayer->ended, [this] { ResetForNextUpgrade(); });
 }
 
 void HeroUpgradePopup::OnEnter(::CharacterType hero) {
@@ -45,14 +45,14 @@ void HeroUpgradePopup::OnEnter(::CharacterType hero) {
     ApplyTierSkins(Owner(), heroData->Tier);
     if (txt_Name) txt_Name->SetText(heroData->Name());
   }
-  constexpr int firstSpriteStep = 1;
-  img_Hero->SetFigure(SpriteManager::GetCharacterSprite(hero, firstSpriteStep));
-  ShowIdleState();
+  constexpr int basicHeroLook = 1;
+  img_Hero->SetFigure(SpriteManager::GetCharacterSprite(hero, basicHeroLook));
+  ResetForNextUpgrade();
 }
 
 void HeroUpgradePopup::OnLateUpdate(float) {
   if (isResultPending_) {
-    if (Owner().Get<ClipPlayer>()->GetClipTime() < resultTime) return;
+    if (Owner().Get<ClipPlayer>()->GetClipTime() < resultTimeInClip) return;
     ShowUpgradeResult();
   }
   if (needsRefresh_) Refresh();
@@ -108,7 +108,9 @@ void HeroUpgradePopup::ShowAwakeningUpgrade(const CharacterData& heroData, const
   txt_PrevLevel->SetText(std::to_string(levels.awakening));
   txt_NextLevel->SetText(std::to_string(levels.awakening + 1));
   for (Object* object : go_NextLevel) object->SetActive(canUpgrade);
-  ShowAwakeAbilities(abilities, levels, canUpgrade ? levels.awakening + 1 : 0);
+  constexpr int noNewAwakening = 0;
+  const int newAwakeningNo = canUpgrade ? levels.awakening + 1 : noNewAwakening;
+  ShowAwakeAbilitiesAndGetNewRow(abilities, levels, newAwakeningNo);
   go_LevelUp->SetActive(canUpgrade);
   if (!canUpgrade) return;
   stones->ShowCards(UserDataManager::UserHeroData.GetHeroCardCount(CharacterType),
@@ -141,7 +143,7 @@ void HeroUpgradePopup::OnClick_Upgrade() {
   }
   SetRewardPopupVisible(false);
   if (ClipPlayer* clipPlayer = Owner().Get<ClipPlayer>()) clipPlayer->Play();
-  isResultPending_ = resultTime > 0;
+  isResultPending_ = resultTimeInClip > 0;
   if (!isResultPending_) ShowUpgradeResult();
 }
 
@@ -151,7 +153,7 @@ void HeroUpgradePopup::ShowUpgradeResult() {
   if (upgrade != HeroUpgrade::Awake) return;
   Refresh();
   const HeroLevels levels = HeroLevels::GetPlayerHeroLevels(CharacterType);
-  if (UIAbilityRow* newRow = ShowAwakeAbilities(abilities, levels, levels.awakening))
+  if (UIAbilityRow* newRow = ShowAwakeAbilitiesAndGetNewRow(abilities, levels, levels.awakening))
     newRow->Owner().Get<ClipPlayer>()->Play();
 }
 
@@ -162,11 +164,11 @@ void HeroUpgradePopup::OnClick_Skip() {
   if (isResultPending_)  // the skipped part of the clip would have played this sound
     SoundManager::ActiveSound(upgrade == HeroUpgrade::Awake ? SoundType::OutGame_TADA : SoundType::OutGame_Upgrade);
   SkipAnimations(Owner());
-  ShowIdleState();
+  ResetForNextUpgrade();
 }
 
 // Shows the hero and his current values, without an upgrade animation.
-void HeroUpgradePopup::ShowIdleState() {
+void HeroUpgradePopup::ResetForNextUpgrade() {
   isResultPending_ = false;
   Refresh();
   const bool isHeroAsleep =

@@ -41,8 +41,8 @@ class HeroUpgradePopup : public IUIPopup {
   Object& UpgradeButton() const { return *go_EnableButton; }
 
   HeroUpgrade upgrade = HeroUpgrade::Level;
-  float resultTime = 0;  // the result of an upgrade appears this many seconds after the start of the clip
-  FIELDS_AFTER(IUIPopup, upgrade, resultTime)
+  float resultTimeInClip = 0;  // the result of an upgrade appears this many seconds after the start of the clip
+  FIELDS_AFTER(IUIPopup, upgrade, resultTimeInClip)
 
  protected:
   void OnLateUpdate(float seconds) override;
@@ -54,7 +54,7 @@ class HeroUpgradePopup : public IUIPopup {
   void ShowAwakeningUpgrade(const CharacterData& heroData, const HeroLevels& levels);
   void ShowInfusionUpgrade(const CharacterData& heroData, const HeroLevels& levels);
   void ShowUpgradeResult();
-  void ShowIdleState();
+  void ResetForNextUpgrade();
   void SetRewardPopupVisible(bool isVisible);
   void OnClick_Upgrade();
   void OnClick_Skip();

@@ -118,13 +118,13 @@ void UIOutGame_MenuPage_Talent::SetPage(::MenuType focusedMenu) {
 
 void UIOutGame_MenuPage_Talent::Refresh() {
   const Table_Talent& table = *Table_Talent::Instance();
-  const int maxLevel = table.GetTalentMaxLevel();  // depends on the player's level
-  const bool areAllTalentsAtMaxLevel =
-      std::ranges::all_of(talentSlots, [maxLevel](const UIItem_TalentUpgradeSlot* slot) {
-        return UserDataManager::GetTalentLv(slot->TalentUpgradeType) >= maxLevel;
+  const int currentMaxLevel = table.GetTalentMaxLevel();  // depends on the player's level
+  const bool areAllTalentsAtCurrentMaxLevel =
+      std::ranges::all_of(talentSlots, [currentMaxLevel](const UIItem_TalentUpgradeSlot* slot) {
+        return UserDataManager::GetTalentLv(slot->TalentUpgradeType) >= currentMaxLevel;
       });
-  txt_UnlockDesc->Owner().SetActive(areAllTalentsAtMaxLevel);
-  if (areAllTalentsAtMaxLevel)
+  txt_UnlockDesc->Owner().SetActive(areAllTalentsAtCurrentMaxLevel);
+  if (areAllTalentsAtCurrentMaxLevel)
     txt_UnlockDesc->SetText(UserDataManager::Level() < table.TalentMaxLv
                                 ? FormatText(Translate("Talent_Unlock"), UserDataManager::Level() + 1)
                                 : Translate("Talent_Complete"));
@@ -149,7 +149,7 @@ void UIOutGame_MenuPage_Talent::Upgrade(TalentUpgradeType type) {
   if (!hasReachedChest) return talentReward->SetGauge(GetTalentMilestoneProgress());
 
   // Fills the progress bar, and then opens the reward popup. The menu ignores taps until this popup is closed.
-  openingChest_ = std::move(upgradeResult);
+  upgradeThatOpensChest_ = std::move(upgradeResult);
   UIOutGame::Instance()->SetActiveTouch(false);
   for (UIItem_TalentUpgradeSlot* slot : talentSlots) slot->Refresh(previousMaxLevel);
   constexpr float fullGauge = 1;
@@ -157,12 +157,12 @@ void UIOutGame_MenuPage_Talent::Upgrade(TalentUpgradeType type) {
 }
 
 void UIOutGame_MenuPage_Talent::ShowChestRewards() {
-  const bool isChestOpening = openingChest_.milestone != 0;
+  const bool isChestOpening = upgradeThatOpensChest_.milestone != 0;
   if (!isChestOpening) return;
   const Handle<UIOutGame_MenuPage_Talent> self = this;
   constexpr bool grantRewards = false;  // the player already has them
   UserResourceManager::SetRewardReceivedPopup(
-      openingChest_.rewards, openingChest_.eventName,
+      upgradeThatOpensChest_.rewards, upgradeThatOpensChest_.eventName,
       [self] {
         if (self) self->FinishOpeningChest();
       },
@@ -170,10 +170,10 @@ void UIOutGame_MenuPage_Talent::ShowChestRewards() {
 }
 
 void UIOutGame_MenuPage_Talent::FinishOpeningChest() {
-  const bool wasChestOpening = std::exchange(openingChest_.milestone, 0) != 0;
+  const bool wasChestOpening = std::exchange(upgradeThatOpensChest_.milestone, 0) != 0;
   if (!wasChestOpening) return;
   const Vec2 screenCenter;
-  UserResourceManager::OnRewardEffect(openingChest_.delayedRewards, screenCenter);
+  UserResourceManager::OnRewardEffect(upgradeThatOpensChest_.delayedRewards, screenCenter);
   if (UIOutGame* menuFrame = UIOutGame::Instance()) menuFrame->SetActiveTouch(true);
   talentReward->ShowNextChest();
   Refresh();

@@ -74,6 +74,6 @@ class UIOutGame_MenuPage_Talent : public UIOutGame_MenuPage<UIOutGame_MenuPage_T
   WIDGET(Label, txt_HPValue)
   WIDGET(UIItem_Talent_Reward, talentReward)
   WIDGETS(UIItem_TalentUpgradeSlot, talentSlots)
-  // The chest that is opening now. Its rewards already belong to the player.
-  TalentUpgradeResult openingChest_;
+  // The rewards of the chest that is opening now already belong to the player.
+  TalentUpgradeResult upgradeThatOpensChest_;
 };

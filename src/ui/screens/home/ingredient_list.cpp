@@ -48,12 +48,13 @@ void UIItem_Main_IngredientList::Initialize() {
   Listen(GetOrAddComponent<UIOpenPanel>(*go_IngredientBubble).backKeyPressed,
          [this] { go_IngredientBubble->SetActive(false); });
   // A tap outside the bubble closes the bubble. The same tap must not open the bubble again.
-  Listen(Outside->touched, [this] {
+  PassThrough& areaOutsideBubble = *Outside;
+  Listen(areaOutsideBubble.touched, [this] {
     go_IngredientBubble->SetActive(false);
     bubbleClosedAt_ = GetWorld().time.real;
   });
-  Button& counterButton = *Store;
-  Listen(counterButton.pressedChanged, [this](bool pressed) {
+  Button& ingredientCountButton = *Store;
+  Listen(ingredientCountButton.pressedChanged, [this](bool pressed) {
     const bool wasClosedByThisTap = bubbleClosedAt_ == GetWorld().time.real;
     if (pressed) canOpenBubble_ = !wasClosedByThisTap;
   });
@@ -110,12 +111,12 @@ void UIItem_Main_IngredientList::SetCanvasOrder(int canvasOrder) {
     if (originalBubbleOrder_ == 0) originalBubbleOrder_ = bubbleCanvas->order;
     bubbleCanvas->SetOrder(isRaised ? canvasOrder + 1 : originalBubbleOrder_);
   }
-  Canvas* counterCanvas = Owner().Get<Canvas>();
-  if (!counterCanvas && isRaised)
-    counterCanvas = &Owner().Add<Canvas>([canvasOrder](Canvas& canvas) { canvas.order = canvasOrder; });
-  if (!counterCanvas) return;
-  counterCanvas->SetOrder(canvasOrder);
-  counterCanvas->SetEnabled(isRaised);
+  Canvas* ownCanvas = Owner().Get<Canvas>();
+  if (!ownCanvas && isRaised)
+    ownCanvas = &Owner().Add<Canvas>([canvasOrder](Canvas& canvas) { canvas.order = canvasOrder; });
+  if (!ownCanvas) return;
+  ownCanvas->SetOrder(canvasOrder);
+  ownCanvas->SetEnabled(isRaised);
 }
 
 void UIItem_Main_IngredientList::ChangeChapter(int direction) {

@@ -24,7 +24,7 @@ class UIItem_Main_IngredientList : public UIPart {
   void OnEnter();
   void OnExit() { activeSubscriptions_.clear(); }
   void RefreshDetailList();
-  Object& Counter() const { return Store->Owner(); }
+  Object& IngredientCountButton() const { return Store->Owner(); }
   void ActivePartice(CurrencyType ingredient);  // plays an effect when an ingredient has been added
   // Draws this widget and its bubble in front of all canvases below `canvasOrder`. 0 restores the original order.
   void SetCanvasOrder(int canvasOrder);

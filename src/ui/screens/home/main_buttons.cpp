@@ -44,7 +44,7 @@ COMPONENT(UIOutGame_MenuPage_Main_Button_SpeedUp)
 COMPONENT(UIOutGame_MenuPage_Main_Button_CrystalJar)
 
 using Kind = MainButtonKind;
-struct MainButtonRule {
+struct MainButtonBehavior {
   Kind kind;
   bool (*isButtonShown)();
   bool (*hasBadge)();
@@ -75,7 +75,7 @@ bool HasChapterBadge() {
   return false;
 }
 
-bool IsAttendanceOpen() {
+bool HasAttendanceRewardsLeft() {
   const UserAttendanceData& attendance = UserDataManager::UserAttendanceData;
   const bool hasMoreDays = attendance.AttendanceDay < Table_Quest::Instance()->MaxAttendanceDay;
   return IsAttendanceStarted() && (hasMoreDays || attendance.IsRewardAvailable());
@@ -91,8 +91,8 @@ bool HasClaimableStageChest() {
   return false;
 }
 
-const MainButtonRule rules[] = {
-    {Kind::Attendance, IsAttendanceOpen, [] { return UserDataManager::UserAttendanceData.IsRewardAvailable(); },
+const MainButtonBehavior behaviors[] = {
+    {Kind::Attendance, HasAttendanceRewardsLeft, [] { return UserDataManager::UserAttendanceData.IsRewardAvailable(); },
      "UIPopup_Attendance", [] { return std::vector{&PlayerDataChanged(PlayerTopic::Attendance)}; }},
     {Kind::Chapter, IsTutorialStarted<TutorialType::Tutorial_ChapterOpen>, HasChapterBadge, "UIPopup_ChapterSelect",
      QuestSignals<QuestType::ChapterProgress, QuestType::Chapter>},
@@ -150,37 +150,37 @@ const MainButtonRule rules[] = {
     {Kind::Setting, ReturnTrue, ReturnFalse, "UIPopup_Setting"},
     {Kind::SpeedUp, IsTutorialStarted<TutorialType::Tutorial_SpeedUp_OutGame>, ReturnFalse, ""},
 };
-static_assert(std::size(rules) + 1 == members<Kind>.size(), "each button needs a rule");  // None needs no rule
+static_assert(std::size(behaviors) + 1 == members<Kind>.size(), "each button needs a behavior");  // except None
 }  // namespace
 
-const MainButtonRule& UIOutGame_MainButton::GetRule() const {
-  static const MainButtonRule noRule{Kind::None, ReturnFalse, ReturnFalse, ""};
-  for (const MainButtonRule& rule : rules)
-    if (rule.kind == kind) return rule;
-  return noRule;
+const MainButtonBehavior& UIOutGame_MainButton::GetBehavior() const {
+  static const MainButtonBehavior noBehavior{Kind::None, ReturnFalse, ReturnFalse, ""};
+  for (const MainButtonBehavior& behavior : behaviors)
+    if (behavior.kind == kind) return behavior;
+  return noBehavior;
 }
 
 void UIOutGame_MainButton::OnEnter() {
-  if (GetRule().getRefreshSignals)
-    for (Signal<>* signal : GetRule().getRefreshSignals()) RefreshOnSignal(*signal);
+  if (GetBehavior().getRefreshSignals)
+    for (Signal<>* signal : GetBehavior().getRefreshSignals()) RefreshOnSignal(*signal);
   RefreshOnSignal(Label::languageChanged);
   Refresh();
 }
 
-void UIOutGame_MainButton::SetActive(bool active) { Owner().SetActive(active && GetRule().isButtonShown()); }
+void UIOutGame_MainButton::SetActive(bool active) { Owner().SetActive(active && GetBehavior().isButtonShown()); }
 
 void UIOutGame_MainButton::Refresh() {
   SetActive(!UIOutGame_MenuPage_Main::Instance()->HideUI());
-  go_Noti->SetActive(GetRule().hasBadge());
+  go_Noti->SetActive(GetBehavior().hasBadge());
 }
 
 void UIOutGame_MainButton::OnClick_Button() {
-  if (!Session::Current().HasLoadedScene || IsPopupOpen(GetRule().popupName)) return;
-  if (kind == Kind::ChapterAchievement) return OpenPopup(GetRule().popupName, UserDataManager::SelectedChapterNo());
+  if (!Session::Current().HasLoadedScene || IsPopupOpen(GetBehavior().popupName)) return;
+  if (kind == Kind::ChapterAchievement) return OpenPopup(GetBehavior().popupName, UserDataManager::SelectedChapterNo());
   const bool opensBattlePopup = kind == Kind::GameStart || kind == Kind::InfinityTower || kind == Kind::Rift;
-  if (!opensBattlePopup) return OpenPopup(GetRule().popupName);
+  if (!opensBattlePopup) return OpenPopup(GetBehavior().popupName);
   UIOutGame_NavigatorController::Instance()->OpenBattlePopup(
-      [popupName = GetRule().popupName] { OpenPopup(popupName); });
+      [popupName = GetBehavior().popupName] { OpenPopup(popupName); });
 }
 
 // ---- start ----

@@ -71,7 +71,7 @@ UIOutGame_MainButton* UIOutGame_MenuPage_Main::Button(MainButtonKind kind) const
 }
 
 Object* UIOutGame_MenuPage_Main::GetCurrencyTarget(CurrencyType type) const {
-  if (Function::IsIngredient(type)) return ingredientList->Counter().Find("img_Icon");
+  if (Function::IsIngredient(type)) return ingredientList->IngredientCountButton().Find("img_Icon");
   const MainButtonKind kind = type == CurrencyType::DailyQuestPoint ? MainButtonKind::Quest
                               : type == CurrencyType::CrystalJar    ? MainButtonKind::CrystalJar
                                                                     : MainButtonKind::None;

@@ -21,7 +21,7 @@ class UIOutGame_MainButton : public UIPart {
   virtual void Initialize() {}
   virtual void OnEnter();
   virtual void OnExit() { activeSubscriptions_.clear(); }
-  virtual void SetActive(bool active);  // shows the button only if its rule allows it
+  virtual void SetActive(bool active);  // shows the button only if its behavior allows it
   virtual void Refresh();               // updates the badge and whether the button is shown
 
   MainButtonKind kind = MainButtonKind::None;
@@ -29,7 +29,7 @@ class UIOutGame_MainButton : public UIPart {
 
  protected:
   virtual void OnClick_Button();
-  const struct MainButtonRule& GetRule() const;
+  const struct MainButtonBehavior& GetBehavior() const;
   void RefreshOnSignal(Signal<>& signal) {
     activeSubscriptions_.push_back(signal.Listen([this] { Refresh(); }));
   }

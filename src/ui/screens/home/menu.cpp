@@ -171,7 +171,7 @@ void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool skipAnim
   if (changesPage) {
     UIPopup_GeneralNotify* toast = UIPopup_GeneralNotify::Instance();
     if (toast && toast->WasVisibleForReadTime()) toast->Close();
-    openingRoutine_.Stop();  // OpenBattlePopup was called on the previous page
+    popupOpeningRoutine_.Stop();  // OpenBattlePopup was called on the previous page
   }
   currentMenuType_ = menuType;
   UIOutGame_Status::Instance()->SetStatus();
@@ -184,7 +184,8 @@ void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool skipAnim
 }
 
 void UIOutGame_NavigatorController::OpenBattlePopup(std::function<void()> openPopup) {
-  if (!openingRoutine_.IsRunning()) openingRoutine_ = Start(OpenPopupUnlessTutorialStarts(std::move(openPopup)));
+  if (!popupOpeningRoutine_.IsRunning())
+    popupOpeningRoutine_ = Start(OpenPopupUnlessTutorialStarts(std::move(openPopup)));
 }
 
 Routine UIOutGame_NavigatorController::OpenPopupUnlessTutorialStarts(std::function<void()> openPopup) {

@@ -69,7 +69,7 @@ class UIOutGame_NavigatorController : public UIController<UIOutGame_NavigatorCon
   std::vector<IUIOutGame_MenuPage*> pages_;
   std::vector<UIOutGame_MenuButton*> buttons_;
   MenuType currentMenuType_ = MenuType::Main;
-  RoutineHandle openingRoutine_;
+  RoutineHandle popupOpeningRoutine_;
 };
 
 class UIOutGame : public UIRoot<UIOutGame> {

@@ -47,7 +47,7 @@ bool HasDungeonBadge() {
   return std::ranges::any_of(members<StageType>, canEnter);
 }
 
-bool HasTalentBadge() {
+bool CanUpgradeAnyTalent() {
   const Table_Talent& talentTable = *Table_Talent::Instance();
   for (const TalentUpgradeType type : members<TalentUpgradeType>) {
     const int level = UserDataManager::GetTalentLv(type);
@@ -66,7 +66,7 @@ bool HasFreeOffer(bool isRecruit) {
     const bool isFree = offer.PriceType == CurrencyType::Ad || offer.PriceType == CurrencyType::Free ||
                         (offer.Cooltime > 0 && offer.PriceValue.empty());
     const bool isRecruitOffer = !UserResourceManager::CanGrant(offer.RewardType);  // a recruit gives a random reward
-    const bool isAvailable = CanBeGranted(offer) && GetOfferCooldown(offer.ShopID) == 0;
+    const bool isAvailable = CanDeliverProduct(offer) && GetOfferCooldown(offer.ShopID) == 0;
     return isFree && isAvailable && isRecruitOffer == isRecruit;
   });
 }
@@ -80,18 +80,18 @@ bool CanAffordAnyExchange() {
 
 bool HasShopBadge(ShopPage page) {
   UserShopData& shop = UserDataManager::UserShopData;
-  constexpr bool isRecruit = true;
+  constexpr bool recruits = true, otherOffers = false;
   if (page == ShopPage::Hero) {
-    if (HasFreeOffer(isRecruit)) return true;
+    if (HasFreeOffer(recruits)) return true;
     for (const CurrencyType ticket : {CurrencyType::HeroTicket_Silver, CurrencyType::HeroTicket_Gold,
                                       CurrencyType::RelicTicket_Silver, CurrencyType::RelicTicket_Gold})
       if (CanBuyAnyOfferWith(ticket)) return true;
     const bool isAuditionUnlocked = UserDataManager::IsClearTutorial(TutorialType::Tutorial_RecruitHero_Special);
-    const bool isAuditionRerollDue = !shop.IsSpecialRecruitState;
-    const bool canRecruitInAudition = isAuditionUnlocked && (isAuditionRerollDue || shop.EnableSpecialRecruit());
+    const bool hasAuditionHeroes = shop.IsSpecialRecruitState;
+    const bool canRecruitInAudition = isAuditionUnlocked && (!hasAuditionHeroes || shop.EnableSpecialRecruit());
     return canRecruitInAudition || CanAffordAnyExchange();
   }
-  if (page == ShopPage::Asset) return HasFreeOffer(!isRecruit);
+  if (page == ShopPage::Asset) return HasFreeOffer(otherOffers);
   constexpr int freeOfferNo = 1;
   const DailyShopData* freeOffer = shop.GetDailyShopInfo(freeOfferNo);
   return freeOffer && !freeOffer->SoldOut;
@@ -103,7 +103,7 @@ bool HasMenuBadge(MenuType menuType) {
     case MenuType::Dungeon: return HasDungeonBadge();
     case MenuType::Shop:
       return HasShopBadge(ShopPage::Package) || HasShopBadge(ShopPage::Hero) || HasShopBadge(ShopPage::Asset);
-    case MenuType::Talent: return HasTalentBadge();
+    case MenuType::Talent: return CanUpgradeAnyTalent();
     case MenuType::Main:
     case MenuType::Rift: break;
   }

@@ -13,9 +13,9 @@ class UIOutGame_Interact : public UIController<UIOutGame_Interact> {
   void OnUpdate(float seconds) override;
 
  private:
-  void FitCameraToAnchors();
+  void FitRestaurantIntoView();
   WIDGET(Box, topAnchor_Restaurant)
   WIDGET(Box, botAnchor_Restaurant)
-  Vec2 fittedCanvasSize_;  // the size of the canvas at the last FitCameraToAnchors
+  Vec2 fittedCanvasSize_;  // the size of the canvas at the last FitRestaurantIntoView
   std::vector<Subscription> activeSubscriptions_;
 };

@@ -97,9 +97,9 @@ void UIOutGame_Status::RefreshProfile() {
 }
 
 void UIOutGame_Status::RefreshExp() {
-  const ExpProgress expProgress;
-  img_LevelGauge->fillRatio = expProgress.ratio;
-  txt_Exp->SetText(expProgress.text);
+  const ExpProgress playerExp;
+  img_LevelGauge->fillRatio = playerExp.ratio;
+  txt_Exp->SetText(playerExp.text);
 }
 
 void UIOutGame_Status::RefreshEnergyMax() {
@@ -112,7 +112,7 @@ void UIOutGame_Status::SetEnergyRefillTimerText(int seconds) {
 }
 
 Object* UIOutGame_Status::GetCurrencyTarget(CurrencyType type) const {
-  if (Object* target = CurrencyTarget::Find(type)) return target;
+  if (Object* target = CurrencyFlyTarget::FindShownTarget(type)) return target;
   switch (type) {
     case CurrencyType::Gold: return &goldCount->Owner();
     case CurrencyType::Gem: return &gemCount->Owner();

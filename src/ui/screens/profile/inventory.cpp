@@ -33,7 +33,8 @@ bool IsShownInInventory(CurrencyType type) {
     case InGameItem_Heal:
     case InGameItem_Berserk: return UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem);
     default:
-      return type < Ingd_Start && Function::HasAmount(type) && !Function::IsPermanent(type) &&
+      const bool isIngredientFoodOrRecipe = type >= Ingd_Start;
+      return !isIngredientFoodOrRecipe && Function::HasAmount(type) && !Function::IsPermanent(type) &&
              UserResourceManager::CanGrant(type);
   }
 }
@@ -47,9 +48,9 @@ BigInteger GetOwnedAmount(CurrencyType type) {
 }  // namespace
 
 void UIPopup_Inventory::Initialize() {
-  knownItemTypes_ = UserDataManager::UserResourceData.GetCurrencyTypeList();
-  std::ranges::sort(knownItemTypes_);
-  std::ranges::copy_if(knownItemTypes_, std::back_inserter(shownItemTypes_), IsShownInInventory);
+  everOwnedItemTypes_ = UserDataManager::UserResourceData.GetCurrencyTypeList();
+  std::ranges::sort(everOwnedItemTypes_);
+  std::ranges::copy_if(everOwnedItemTypes_, std::back_inserter(shownItemTypes_), IsShownInInventory);
   if (GetOwnedAmount(RiftStone) > 0) shownItemTypes_.push_back(RiftStone);
   ShowItems();
   Listen(UserResourceManager::OnRefreshResource(None), [this] { Refresh(); });
@@ -60,7 +61,7 @@ void UIPopup_Inventory::Initialize() {
 void UIPopup_Inventory::Refresh() {
   bool hasNewItemTypes = false;
   for (const CurrencyType type : UserDataManager::UserResourceData.GetCurrencyTypeList()) {
-    const bool isNew = AddIfMissing(knownItemTypes_, type);
+    const bool isNew = AddIfMissing(everOwnedItemTypes_, type);
     if (!isNew) continue;
     shownItemTypes_.push_back(type);
     hasNewItemTypes = true;

@@ -13,6 +13,6 @@ class UIPopup_Inventory : public UIPopup<UIPopup_Inventory> {
   void Refresh();
   void ShowItems();
   WIDGET(UIGroupedList, Cells)
-  std::vector<CurrencyType> knownItemTypes_;  // all types that the player has ever had
+  std::vector<CurrencyType> everOwnedItemTypes_;
   std::vector<CurrencyType> shownItemTypes_;
 };

@@ -46,25 +46,25 @@ std::vector<std::string> SortDescending(std::vector<std::string> ids) {
 }
 
 // Functions that read and change one part of the player's profile, such as his picture.
-struct ProfilePartAccess {
+struct ProfilePartFunctions {
   std::vector<std::string> (*getOwnedIds)();
   const std::string& (*getEquippedId)();
   void (*equip)(const std::string& itemId);
   std::vector<std::string> UserProfileData::*newIds;
   void (UserProfileData::*clearNewIds)();
 };
-const ProfilePartAccess& GetProfilePartAccess(ProfilePart part) {
-  static const EnumArray<ProfilePart, ProfilePartAccess> accessByPart(
+const ProfilePartFunctions& GetProfilePartFunctions(ProfilePart profilePart) {
+  static const EnumArray<ProfilePart, ProfilePartFunctions> functionsByPart(
       {{GetOwnedPictureIds, Player::ProfileImageID, Player::SetProfileImageID, &UserProfileData::NewProfileAvatarList,
         &UserProfileData::ClearNewProfileAvatar},
        {[] { return SortDescending(Player::UserProfileData.ProfileFrameList); }, Player::ProfileFrameID,
         Player::SetProfileFrameID, &UserProfileData::NewProfileFrameList, &UserProfileData::ClearNewProfileFrame},
        {[] { return SortDescending(Player::UserProfileData.ProfileNameList); }, Player::ProfileNameID,
         Player::SetProfileNameID, &UserProfileData::NewProfileNameList, &UserProfileData::ClearNewProfileName}});
-  return accessByPart[part];
+  return functionsByPart[profilePart];
 }
-const std::vector<std::string>& GetNewItemIds(ProfilePart part) {
-  return Player::UserProfileData.*GetProfilePartAccess(part).newIds;
+const std::vector<std::string>& GetNewItemIds(ProfilePart profilePart) {
+  return Player::UserProfileData.*GetProfilePartFunctions(profilePart).newIds;
 }
 }  // namespace
 
@@ -72,13 +72,13 @@ const std::vector<std::string>& GetNewItemIds(ProfilePart part) {
 
 void UIPopup_ProfileSelect_Page::Initialize(int pageNo, std::function<void(int)> onTabTapped) {
   UIPageController_Item::Initialize(pageNo, std::move(onTabTapped));
-  selectedId_ = GetProfilePartAccess(part).getEquippedId();
+  selectedId_ = GetProfilePartFunctions(profilePart).getEquippedId();
   ShowOwnedItems();
 }
 
 void UIPopup_ProfileSelect_Page::ShowOwnedItems() {
-  ownedIds_ = GetProfilePartAccess(part).getOwnedIds();
-  if (!Contains(ownedIds_, selectedId_)) selectedId_ = GetProfilePartAccess(part).getEquippedId();
+  ownedIds_ = GetProfilePartFunctions(profilePart).getOwnedIds();
+  if (!Contains(ownedIds_, selectedId_)) selectedId_ = GetProfilePartFunctions(profilePart).getEquippedId();
   Choices->Show(int(ownedIds_.size()), [this](Object& cell, int index) { ShowItem(cell, ownedIds_[size_t(index)]); });
 }
 
@@ -95,21 +95,21 @@ void UIPopup_ProfileSelect_Page::OnExit() {
 
 // Updates the badge of the tab. Also updates the list of items if it has changed.
 void UIPopup_ProfileSelect_Page::SetNoti() {
-  const bool haveOwnedIdsChanged = ownedIds_ != GetProfilePartAccess(part).getOwnedIds();
+  const bool haveOwnedIdsChanged = ownedIds_ != GetProfilePartFunctions(profilePart).getOwnedIds();
   if (haveOwnedIdsChanged) ShowOwnedItems();
-  const bool hasNewItems = !GetNewItemIds(part).empty();
+  const bool hasNewItems = !GetNewItemIds(profilePart).empty();
   UIPageController_Item::SetNoti(hasNewItems);
 }
 
 void UIPopup_ProfileSelect_Page::RemoveNewBadges() {
-  const auto clearNewIds = GetProfilePartAccess(part).clearNewIds;
-  if (!GetNewItemIds(part).empty()) (Player::UserProfileData.*clearNewIds)();
+  const auto clearNewIds = GetProfilePartFunctions(profilePart).clearNewIds;
+  if (!GetNewItemIds(profilePart).empty()) (Player::UserProfileData.*clearNewIds)();
 }
 
 void UIPopup_ProfileSelect_Page::ShowItem(Object& cell, const std::string& itemId) {
-  const bool isSelected = itemId == selectedId_, isNew = Contains(GetNewItemIds(part), itemId);
+  const bool isSelected = itemId == selectedId_, isNew = Contains(GetNewItemIds(profilePart), itemId);
   const auto onSelect = [this, itemId] { SelectItem(itemId); };
-  cell.Get<UIPopup_ProfileSelect_Item>()->Show(part, itemId, isSelected, isNew, onSelect);
+  cell.Get<UIPopup_ProfileSelect_Item>()->Show(profilePart, itemId, isSelected, isNew, onSelect);
 }
 
 void UIPopup_ProfileSelect_Page::SelectItem(const std::string& itemId) {
@@ -118,20 +118,22 @@ void UIPopup_ProfileSelect_Page::SelectItem(const std::string& itemId) {
   selectionChanged.Emit();
 }
 
-bool UIPopup_ProfileSelect_Page::IsChange() const { return selectedId_ != GetProfilePartAccess(part).getEquippedId(); }
+bool UIPopup_ProfileSelect_Page::IsChange() const {
+  return selectedId_ != GetProfilePartFunctions(profilePart).getEquippedId();
+}
 
-void UIPopup_ProfileSelect_Page::ApplySelection() const { GetProfilePartAccess(part).equip(selectedId_); }
+void UIPopup_ProfileSelect_Page::ApplySelection() const { GetProfilePartFunctions(profilePart).equip(selectedId_); }
 
 // ---- one item of a tab ----
 
-void UIPopup_ProfileSelect_Item::Show(ProfilePart part, const std::string& itemId, bool isSelected, bool isNew,
+void UIPopup_ProfileSelect_Item::Show(ProfilePart profilePart, const std::string& itemId, bool isSelected, bool isNew,
                                       std::function<void()> onSelect) {
   itemId_ = itemId;
   onSelect_ = std::move(onSelect);
-  if (part == ProfilePart::Name) {
+  if (profilePart == ProfilePart::Name) {
     txt_Text->SetText(Player::Name());
     SpriteManager::GetNameEffect(itemId, *txt_Text);
-  } else if (part == ProfilePart::Frame) {
+  } else if (profilePart == ProfilePart::Frame) {
     Face->Show(Player::ProfileImageID(), itemId);
   } else {
     constexpr const char* noFrame = "";

@@ -12,8 +12,8 @@ ENUM(ProfilePart, int, PROFILE_PARTS)
 // One tab of the popup. New items have a badge until the player leaves the tab.
 class UIPopup_ProfileSelect_Page : public UIPageController_Item {
  public:
-  ProfilePart part = ProfilePart::Avatar;
-  FIELDS_AFTER(UIPageController_Item, part)
+  ProfilePart profilePart = ProfilePart::Avatar;
+  FIELDS_AFTER(UIPageController_Item, profilePart)
 
   void Initialize(int pageNo, std::function<void(int)> onTabTapped) override;
   void SetPage(int chosenPageNo) override;
@@ -36,7 +36,8 @@ class UIPopup_ProfileSelect_Page : public UIPageController_Item {
 
 class UIPopup_ProfileSelect_Item : public UIPart {
  public:
-  void Show(ProfilePart part, const std::string& itemId, bool isSelected, bool isNew, std::function<void()> onSelect);
+  void Show(ProfilePart profilePart, const std::string& itemId, bool isSelected, bool isNew,
+            std::function<void()> onSelect);
 
  private:
   void OnClickSelect() { onSelect_(); }

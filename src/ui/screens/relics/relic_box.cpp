@@ -15,26 +15,26 @@
 COMPONENT(UIDrawnRelic)
 POPUP(UIPopup_RelicBox)
 
-void UIDrawnRelic::Show(int relicId, const std::vector<int>& drawnRelicIds) {
-  const TableRelicItemData* relicRow = Table_Relic::Instance()->GetRelicData(relicId);
-  Owner().SetActive(relicRow);
-  if (!relicRow) return;
-  ApplyTierSkins(Owner(), relicRow->Tier());
-  img_Relic->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relicRow->RealID)));
-  txt_Name->SetText(relicRow->Name());
-  const auto ownedCount =
+void UIDrawnRelic::Show(int relicId, const std::vector<int>& relicIdsFromBox) {
+  const TableRelicItemData* relicData = Table_Relic::Instance()->GetRelicData(relicId);
+  Owner().SetActive(relicData);
+  if (!relicData) return;
+  ApplyTierSkins(Owner(), relicData->Tier());
+  img_Relic->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relicData->RealID)));
+  txt_Name->SetText(relicData->Name());
+  const auto ownedCountAfterBox =
       std::ranges::count_if(UserDataManager::UserRelicData.UserRelicInfoDictionary,
-                            [relicRow](const auto& relic) { return relic.second.RealID == relicRow->RealID; });
-  const auto getRelicKind = [](int drawnRelicId) { return drawnRelicId % Table_Relic::TierMod; };
-  const auto drawnCount = std::ranges::count(drawnRelicIds, relicRow->RealID, getRelicKind);
-  const bool isNewKind = ownedCount <= drawnCount;
+                            [relicData](const auto& relic) { return relic.second.RealID == relicData->RealID; });
+  const auto getRelicKind = [](int relicIdFromBox) { return relicIdFromBox % Table_Relic::TierMod; };
+  const auto countFromBox = std::ranges::count(relicIdsFromBox, relicData->RealID, getRelicKind);
+  const bool isNewKind = ownedCountAfterBox <= countFromBox;
   go_New->SetActive(isNewKind);
 }
 
 void UIPopup_RelicBox::Initialize() {
   Listen(Owner().Get<ClipPlayer>()->event, [this](const ClipEvent& event) {
-    // The clip sends "Seen" when the player has had enough time to look at the relics.
-    if (event.name == "Seen") Close();
+    // The clip sends "ClosePopup" when the player has had enough time to look at the relics.
+    if (event.name == "ClosePopup") Close();
   });
 }
 
@@ -49,13 +49,13 @@ void UIPopup_RelicBox::OnEnter(CurrencyType box, RewardLists rewards) {
 
 // Shows the best relics of this draw. Equal relics are shown only once.
 void UIPopup_RelicBox::ShowRelics() {
-  std::vector<int> drawnRelicIds, distinctRelicIds;
+  std::vector<int> relicIdsFromBox, distinctRelicIds;
   if (const std::vector<BigInteger>* ids = rewardDic.Find(CurrencyType::Relic))
-    for (const BigInteger& relicId : *ids) drawnRelicIds.push_back(relicId.ToInt());
-  for (const int relicId : drawnRelicIds) AddIfMissing(distinctRelicIds, relicId);
+    for (const BigInteger& relicId : *ids) relicIdsFromBox.push_back(relicId.ToInt());
+  for (const int relicId : relicIdsFromBox) AddIfMissing(distinctRelicIds, relicId);
   std::ranges::stable_sort(distinctRelicIds, std::greater(), Table_Relic::ConvertTier);
   for (size_t i = 0; i < relics.size(); ++i)
-    relics[i].Show(i < distinctRelicIds.size() ? distinctRelicIds[i] : 0, drawnRelicIds);
+    relics[i].Show(i < distinctRelicIds.size() ? distinctRelicIds[i] : 0, relicIdsFromBox);
   if (!distinctRelicIds.empty()) ApplyTierSkins(*Halo, Table_Relic::ConvertTier(distinctRelicIds.front()));
 }
 
@@ -68,14 +68,14 @@ void UIPopup_RelicBox::OnClick_Skip() {
   const bool isBoxOpen = clipPlayer.GetClipTime() >= openedEvent->time;
   if (isBoxOpen) return;
   clipPlayer.JumpTo(openedEvent->time);
-  StopDrumroll();
+  StopRewardDrumroll();
 }
 
 void UIPopup_RelicBox::Close() {
   const RewardLists rewards = std::move(rewardDic);
-  Dismiss();
+  ForceClose();
   constexpr bool grantRewards = false;  // the player already has them
-  constexpr const char* noEventName = "";
+  constexpr const char* noLogEventName = "";
   const std::function<void()> noCallback;
-  if (!rewards.empty()) UserResourceManager::SetRewardReceivedPopup(rewards, noEventName, noCallback, grantRewards);
+  if (!rewards.empty()) UserResourceManager::SetRewardReceivedPopup(rewards, noLogEventName, noCallback, grantRewards);
 }

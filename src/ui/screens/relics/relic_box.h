@@ -8,7 +8,7 @@
 // Shows one relic that the player has drawn. Layouts use it with {"use": "layouts/cells/relic-won"}.
 class UIDrawnRelic : public UIPart {
  public:
-  void Show(int relicId, const std::vector<int>& drawnRelicIds);  // `drawnRelicIds`: all relics of this draw
+  void Show(int relicId, const std::vector<int>& relicIdsFromBox);
 
  private:
   WIDGET(Image, img_Relic)

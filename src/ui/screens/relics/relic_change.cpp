@@ -19,7 +19,7 @@ const UserRelicInfo* FindRelicInSlot(int slotNo) {
 
 // Shows the relic's rating in `powerText`. Hides `powerObject` if the rating is 0.
 void ShowRelicPower(const UserRelicInfo& relic, Object& powerObject, Label& powerText) {
-  powerText.SetText(Function::FormatNumber(GetRelicRow(relic).GetRating(relic.Lv)));
+  powerText.SetText(Function::FormatNumber(GetRelicData(relic).GetRating(relic.Lv)));
   powerObject.SetActive(powerText.text != "0");
 }
 }  // namespace
@@ -49,7 +49,7 @@ void UIPopup_RelicChange::OnEnter(int relicKey) {
   relicKey_ = relicKey;
   const UserRelicInfo* relic = GetOwnedRelics().GetUserRelicInfo(relicKey);
   if (!relic) return Close();
-  Head->Show(GetRelicRow(*relic));
+  Head->Show(GetRelicData(*relic));
   txt_ChangeLevel->SetText(std::to_string(relic->Lv));
   ShowRelicPower(*relic, *go_ChangePower, *txt_ChangePower);
   SetDeckSlot(*relic);
@@ -59,14 +59,14 @@ bool UIPopup_RelicChange::CanPutRelicInSlot(int slotNo, const UserRelicInfo& rel
   if (!Table_Relic::Instance()->IsUnlockRelicSlot(slotNo)) return false;
   const UserRelicInfo* currentRelic = FindRelicInSlot(slotNo);
   const bool replacesSameKind = currentRelic && currentRelic->RealID == relic.RealID;
-  const bool isKindInDeck = GetOwnedRelics().IsEquipRelic(relic.RealID);
-  return replacesSameKind || !isKindInDeck;
+  const bool isRelicKindInDeck = GetOwnedRelics().IsEquipRelic(relic.RealID);
+  return replacesSameKind || !isRelicKindInDeck;
 }
 
 void UIPopup_RelicChange::SetDeckSlot(const UserRelicInfo& relic) {
-  const bool isKindInDeck = GetOwnedRelics().IsEquipRelic(relic.RealID);
-  go_DuplicateWarning->SetActive(isKindInDeck);
-  go_Question->SetActive(!isKindInDeck);
+  const bool isRelicKindInDeck = GetOwnedRelics().IsEquipRelic(relic.RealID);
+  go_DuplicateWarning->SetActive(isRelicKindInDeck);
+  go_Question->SetActive(!isRelicKindInDeck);
   for (int slotNo = 1; slotNo <= int(RelicSlots.size()); ++slotNo)
     RelicSlots[size_t(slotNo - 1)].Show(slotNo, FindRelicInSlot(slotNo), CanPutRelicInSlot(slotNo, relic),
                                         [this, slotNo](UIItem_Slot&) { OnClick_Slot(slotNo); });

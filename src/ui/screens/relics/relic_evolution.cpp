@@ -14,8 +14,8 @@ namespace {
 const UserRelicInfo* FindRelic(int relicKey) { return UserDataManager::UserRelicData.GetUserRelicInfo(relicKey); }
 // The popup shows a stove with three burners. The evolving relic is on the middle burner, and the two relics that the
 // evolution uses up are on the others.
-constexpr size_t evolvingRelicBurnerIndex = 1;
-size_t GetMaterialBurnerIndex(int slotIndex) { return slotIndex == 0 ? 0 : 2; }
+constexpr size_t evolvingRelicCellIndex = 1;
+size_t GetMaterialCellIndex(int slotIndex) { return slotIndex == 0 ? 0 : 2; }
 }  // namespace
 
 void UIPopup_RelicInfo_Evolve::Initialize() {
@@ -31,15 +31,15 @@ void UIPopup_RelicInfo_Evolve::OnEnter(int relicKey) {
 
 void UIPopup_RelicInfo_Evolve::RefreshAll() {
   const UserRelicInfo* relic = FindRelic(RelicKey);
-  const TableRelicItemData* evolvedRelicRow = relic ? GetRelicRow(*relic).GetNextTierData() : nullptr;
-  if (!evolvedRelicRow) return Close();  // the relic has reached the highest tier
+  const TableRelicItemData* evolvedRelicData = relic ? GetRelicData(*relic).GetNextTierData() : nullptr;
+  if (!evolvedRelicData) return Close();  // the relic has reached the highest tier
   evolution_.DeselectUnusableRelics();
   ApplyTierSkins(Owner(), relic->Tier);
-  txt_Title->SetText(evolvedRelicRow->Name());
-  item_Target->Initialize(evolvedRelicRow->ID, byRelicTableId, {});
-  ShowRelicAbility(*Ability, *evolvedRelicRow, AbilityState::New);
-  item_Selected[evolvingRelicBurnerIndex].Initialize(RelicKey, byOwnedRelicKey,
-                                                     {.ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true});
+  txt_Title->SetText(evolvedRelicData->Name());
+  item_Target->Initialize(evolvedRelicData->ID, byRelicTableId, {});
+  ShowRelicAbility(*Ability, *evolvedRelicData, AbilityState::New);
+  item_Selected[evolvingRelicCellIndex].Initialize(RelicKey, byOwnedRelicKey,
+                                                   {.ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true});
   materialRelicKeys_ = evolution_.GetSelectableRelicKeys();
   materials->Show(int(materialRelicKeys_.size()), [this](Object& cell, int index) {
     const int relicKey = materialRelicKeys_[size_t(index)];
@@ -60,24 +60,24 @@ void UIPopup_RelicInfo_Evolve::RefreshSelection() {
 void UIPopup_RelicInfo_Evolve::SetSelectedItem() {
   for (int slotIndex = 0; slotIndex < RelicEvolution::SlotCount; ++slotIndex) {
     const std::optional<UserRelicInfo> relic = evolution_.GetRelicInSlot(slotIndex);
-    const size_t burnerIndex = GetMaterialBurnerIndex(slotIndex);
+    const size_t cellIndex = GetMaterialCellIndex(slotIndex);
     ShowRelicInSlot(
-        item_Selected[burnerIndex], relic ? &*relic : nullptr,
+        item_Selected[cellIndex], relic ? &*relic : nullptr,
         relic ? [this, slotIndex](UIItem_Slot&) { OnClick_Unselect(slotIndex); } : UIItem_Slot::TapCallback());
-    go_Flames[burnerIndex].SetActive(relic.has_value());
+    go_Flames[cellIndex].SetActive(relic.has_value());
   }
 }
 
 void UIPopup_RelicInfo_Evolve::RefreshEvolveInfo() {
   const UserRelicInfo& relic = *FindRelic(RelicKey);
   const UserRelicInfo evolvedRelic = evolution_.GetResult();
-  const TableRelicItemData& relicRow = GetRelicRow(relic);
+  const TableRelicItemData& relicData = GetRelicData(relic);
   txt_NextLevel->SetText(
       FormatText("{0}/{1}", evolvedRelic.Lv, Table_Relic::Instance()->GetRelicMaxLevel(evolvedRelic.Tier)));
   gauge->SetTarget(RelicProgress(evolvedRelic).ratio, withoutAnimation);
-  txt_Common->SetText(relicRow.DefaultAbilityTitle());
-  Value->Show(GetDefaultAbilityText(relicRow, relic.Lv),
-              GetDefaultAbilityText(GetRelicRow(evolvedRelic), evolvedRelic.Lv));
+  txt_Common->SetText(relicData.DefaultAbilityTitle());
+  Value->Show(GetDefaultAbilityText(relicData, relic.Lv),
+              GetDefaultAbilityText(GetRelicData(evolvedRelic), evolvedRelic.Lv));
   const bool isReady = evolution_.GetEnableEvolve();
   go_Ready->SetActive(isReady);
   go_EvolveGuideText->Owner().SetActive(!isReady);
@@ -99,12 +99,12 @@ void UIPopup_RelicInfo_Evolve::ToggleMaterial(int relicKey, const Object& tapped
     hopTween.Owner().SetPosition({});
     hopTween.SetPosition(startPosition - hopTween.Owner().WorldPosition(), {});
     hopTween.Play();
-    item_Selected[GetMaterialBurnerIndex(slotIndex)].Owner().Get<ClipPlayer>()->Play();
+    item_Selected[GetMaterialCellIndex(slotIndex)].Owner().Get<ClipPlayer>()->Play();
   }
 }
 
 void UIPopup_RelicInfo_Evolve::OnClick_Unselect(int slotIndex) {
-  if (evolution_.IsSlotMerged(slotIndex)) {
+  if (evolution_.HasSeveralRelicsInSlot(slotIndex)) {
     evolution_.ClearSlot(slotIndex);
   } else {
     const int keyToDeselect = evolution_.GetRelicInSlot(slotIndex)->Key;

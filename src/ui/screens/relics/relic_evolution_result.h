@@ -26,5 +26,5 @@ class UIPopup_Relicinfo_Evolve_Result : public UIPopup<UIPopup_Relicinfo_Evolve_
   WIDGETS(UIAbilityRow, Abilities)
   CLICKS(OnClick_Skip)
 
-  const TableRelicItemData* newRelicRow_ = nullptr;  // the table row of the new relic; null after EffectNewAbility
+  const TableRelicItemData* unrevealedRelicData_ = nullptr;  // null after EffectNewAbility
 };

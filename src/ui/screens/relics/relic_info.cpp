@@ -18,35 +18,35 @@ namespace {
 UserRelicData& GetOwnedRelics() { return UserDataManager::UserRelicData; }
 
 // Returns the heroes whom this relic makes stronger. The list can contain the same hero twice.
-std::vector<CharacterType> GetHelpedHeroes(const TableRelicItemData& relicRow) {
+std::vector<CharacterType> GetBoostedHeroes(const TableRelicItemData& relicData) {
   std::vector<CharacterType> heroes;
-  if (IsElementBonus(relicRow.DefaultAbility))
-    for (const std::string& target : {relicRow.DefaultTarget01, relicRow.DefaultTarget02})
+  if (IsElementBonus(relicData.DefaultAbility))
+    for (const std::string& target : {relicData.DefaultTarget01, relicData.DefaultTarget02})
       if (const auto element = Parse<AttributeType>(target))
         for (const CharacterType hero : Table_Character::Instance()->GetCharacterTypeList(*element))
           heroes.push_back(hero);
-  if (relicRow.Ability > UpgradeAbilityType::Skill_Start && relicRow.Ability < UpgradeAbilityType::Skill_End)
-    if (const auto hero = Parse<CharacterType>(relicRow.Target01)) heroes.push_back(*hero);
+  if (relicData.Ability > UpgradeAbilityType::Skill_Start && relicData.Ability < UpgradeAbilityType::Skill_End)
+    if (const auto hero = Parse<CharacterType>(relicData.Target01)) heroes.push_back(*hero);
   return heroes;
 }
 }  // namespace
 
 // ---- the panel ----
 
-void UIPopup_RelicInfo_Item::Initialize(int relicID, bool isTableData, bool showHelpedHeroes) {
+void UIPopup_RelicInfo_Item::Initialize(int relicID, bool isTableData, bool showBoostedHeroes) {
   RelicID = relicID;
   IsTableData = isTableData;
   gauge->Initialize(0, 1);
-  Refresh(showHelpedHeroes);
+  Refresh(showBoostedHeroes);
 }
 
-void UIPopup_RelicInfo_Item::Refresh(bool showHelpedHeroes) {
+void UIPopup_RelicInfo_Item::Refresh(bool showBoostedHeroes) {
   const UserRelicInfo* relic = IsTableData ? nullptr : GetOwnedRelics().GetUserRelicInfo(RelicID);
-  const TableRelicItemData* relicRow = Table_Relic::Instance()->GetRelicData(relic ? relic->ID() : RelicID);
-  if (!relicRow) return;
-  Head->Show(*relicRow);
-  txt_Desc->SetText(relicRow->Desc());
-  ShowRelicAbilities(Abilities, relicRow->RealID, relicRow->Tier());
+  const TableRelicItemData* relicData = Table_Relic::Instance()->GetRelicData(relic ? relic->ID() : RelicID);
+  if (!relicData) return;
+  Head->Show(*relicData);
+  txt_Desc->SetText(relicData->Desc());
+  ShowRelicAbilities(Abilities, relicData->RealID, relicData->Tier());
   SetActiveLevel(relic);
   const bool hasNextLevel = relic && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv);
   gauge->Owner().SetActive(hasNextLevel);
@@ -55,30 +55,30 @@ void UIPopup_RelicInfo_Item::Refresh(bool showHelpedHeroes) {
     gauge->SetTarget(progress.ratio, withoutAnimation);
     txt_Gauge->SetText(progress.text);
   }
-  SetLevel(relicRow->Tier(), relic ? relic->Lv : 1);
-  go_TargetHeroes->SetActive(showHelpedHeroes);
-  if (showHelpedHeroes) SetTargetList(*relicRow);
+  SetLevel(relicData->Tier(), relic ? relic->Lv : 1);
+  go_TargetHeroes->SetActive(showBoostedHeroes);
+  if (showBoostedHeroes) SetTargetList(*relicData);
 }
 
 void UIPopup_RelicInfo_Item::SetLevel(Tier tier, int level) {
   const Table_Relic& table = *Table_Relic::Instance();
   txt_RelicLevel->SetText(FormatText("{0}/{1}", level, table.GetRelicMaxLevel(tier)));
   const UserRelicInfo* relic = IsTableData ? nullptr : GetOwnedRelics().GetUserRelicInfo(RelicID);
-  const TableRelicItemData& relicRow = *table.GetRelicData(relic ? relic->ID() : RelicID);
-  txt_Common->SetText(relicRow.DefaultAbilityTitle());
+  const TableRelicItemData& relicData = *table.GetRelicData(relic ? relic->ID() : RelicID);
+  txt_Common->SetText(relicData.DefaultAbilityTitle());
   const bool hasNextLevel = relic && !table.IsRelicMaxLevel(tier, level);
-  Value->Show(GetDefaultAbilityText(relicRow, level), hasNextLevel ? GetDefaultAbilityText(relicRow, level + 1) : "");
+  Value->Show(GetDefaultAbilityText(relicData, level), hasNextLevel ? GetDefaultAbilityText(relicData, level + 1) : "");
 }
 
-void UIPopup_RelicInfo_Item::SetTargetList(const TableRelicItemData& relicRow) {
-  helpedHeroes_ = GetHelpedHeroes(relicRow);
-  go_TargetHeroes->SetActive(!helpedHeroes_.empty());
-  heroes->Show(int(helpedHeroes_.size()), [this](Object& cell, int index) {
-    const CharacterType hero = helpedHeroes_[size_t(index)];
+void UIPopup_RelicInfo_Item::SetTargetList(const TableRelicItemData& relicData) {
+  boostedHeroes_ = GetBoostedHeroes(relicData);
+  go_TargetHeroes->SetActive(!boostedHeroes_.empty());
+  heroes->Show(int(boostedHeroes_.size()), [this](Object& cell, int index) {
+    const CharacterType hero = boostedHeroes_[size_t(index)];
     cell.Get<UIItem_Slot_Hero>()->Initialize(hero, {.ActiveEquiped = true},
                                              [hero](UIItem_Slot&) { UIPopup_HeroInfo::Open(hero); });
   });
-  heroes->SetContentId(relicRow.RealID);
+  heroes->ScrollToStartIfContentChanged(relicData.RealID);
 }
 
 void UIPopup_RelicInfo_Item::OnClick_TargetHeroList() {
@@ -99,17 +99,17 @@ void UIPopup_RelicInfo::OnEnter(int relicId, bool isTableData) {
   RelicID = relicId;
   IsTableData = isTableData;
   if (!isTableData && !GetOwnedRelics().GetUserRelicInfo(relicId)) return Close();
-  constexpr bool showHelpedHeroes = true;
-  Content->Initialize(relicId, isTableData, showHelpedHeroes);
+  constexpr bool showBoostedHeroes = true;
+  Content->Initialize(relicId, isTableData, showBoostedHeroes);
   RefreshButton();
 }
 
 void UIPopup_RelicInfo::Refresh() {
   // The player may have used up this relic to upgrade or evolve another relic.
-  const bool wasUsedUp = !IsTableData && !GetOwnedRelics().GetUserRelicInfo(RelicID);
-  if (wasUsedUp) return Close();
-  constexpr bool showHelpedHeroes = true;
-  Content->Refresh(showHelpedHeroes);
+  const bool isRelicGone = !IsTableData && !GetOwnedRelics().GetUserRelicInfo(RelicID);
+  if (isRelicGone) return Close();
+  constexpr bool showBoostedHeroes = true;
+  Content->Refresh(showBoostedHeroes);
   RefreshButton();
 }
 
@@ -119,7 +119,7 @@ void UIPopup_RelicInfo::RefreshButton() {
   go_Equip->SetActive(relic && !isEquipped);
   go_Unequip->SetActive(isEquipped);
   go_Upgrade->SetActive(relic && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv));
-  go_Evolve->SetActive(relic && GetRelicRow(*relic).GetNextTierData());
+  go_Evolve->SetActive(relic && GetRelicData(*relic).GetNextTierData());
   Buttons->SetActive(relic);
   const bool hasRelicsForUpgrade = !RelicUpgradeSelection(RelicID).GetSelectableRelicKeys().empty();
   const bool hasRelicsForEvolution = RelicEvolution(RelicID).HasEnoughRelics();
@@ -135,10 +135,10 @@ void UIPopup_RelicInfo::OnClick_Evolve() { UIPopup_RelicInfo_Evolve::Open(RelicI
 // ---- relics of other players ----
 
 void UIPopup_RelicInfo_Default::OnEnter(int relicId, int level) {
-  const TableRelicItemData* relicRow = Table_Relic::Instance()->GetRelicData(relicId);
-  if (!relicRow) return Close();
-  constexpr bool showHelpedHeroes = false;
-  Content->Initialize(relicId, byRelicTableId, showHelpedHeroes);
-  Content->SetLevel(relicRow->Tier(), level);
+  const TableRelicItemData* relicData = Table_Relic::Instance()->GetRelicData(relicId);
+  if (!relicData) return Close();
+  constexpr bool showBoostedHeroes = false;
+  Content->Initialize(relicId, byRelicTableId, showBoostedHeroes);
+  Content->SetLevel(relicData->Tier(), level);
   Content->SetActiveLevel(true);
 }

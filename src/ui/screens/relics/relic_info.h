@@ -11,14 +11,14 @@ class UIPopup_RelicInfo_Item : public UIPart {
   int RelicID = 0;  // the key of an owned relic or, if IsTableData is true, the ID of a relic in the table
   bool IsTableData = false;
 
-  void Initialize(int relicID, bool isTableData, bool showHelpedHeroes);
-  void Refresh(bool showHelpedHeroes);
+  void Initialize(int relicID, bool isTableData, bool showBoostedHeroes);
+  void Refresh(bool showBoostedHeroes);
   void SetLevel(Tier tier, int level);  // shows this level, and the default ability at this level
   void SetActiveLevel(bool active) { go_RelicLevel->SetActive(active); }
 
  private:
-  void SetTargetList(const TableRelicItemData& relicRow);  // lists the heroes that the relic helps
-  void OnClick_TargetHeroList();                           // unfolds or folds this list
+  void SetTargetList(const TableRelicItemData& relicData);  // lists the heroes that the relic boosts
+  void OnClick_TargetHeroList();                            // unfolds or folds this list
 
   WIDGET(UIRelicHeader, Head)
   WIDGET(Label, txt_Desc)
@@ -34,7 +34,7 @@ class UIPopup_RelicInfo_Item : public UIPart {
   WIDGET(Object, go_Unfold)
   CLICKS(OnClick_TargetHeroList)
 
-  std::vector<CharacterType> helpedHeroes_;
+  std::vector<CharacterType> boostedHeroes_;
 };
 
 class UIPopup_RelicInfo : public UIPopup<UIPopup_RelicInfo> {

@@ -6,14 +6,14 @@
 
 COMPONENT(UIRelicHeader)
 
-const TableRelicItemData& GetRelicRow(const UserRelicInfo& relic) {
+const TableRelicItemData& GetRelicData(const UserRelicInfo& relic) {
   static const TableRelicItemData emptyRow;
-  const TableRelicItemData* relicRow = Table_Relic::Instance()->GetRelicData(relic.ID());
-  return relicRow ? *relicRow : emptyRow;
+  const TableRelicItemData* relicData = Table_Relic::Instance()->GetRelicData(relic.ID());
+  return relicData ? *relicData : emptyRow;
 }
 
-std::string GetDefaultAbilityText(const TableRelicItemData& relicRow, int level) {
-  return Function::GetAbilityValueText(relicRow.DefaultRate * float(std::max(1, level))) + "%";
+std::string GetDefaultAbilityText(const TableRelicItemData& relicData, int level) {
+  return Function::GetAbilityValueText(relicData.DefaultRate * float(std::max(1, level))) + "%";
 }
 
 void ShowRelicInSlot(UIItem_Slot_Relic& slot, const UserRelicInfo* relic, UIItem_Slot::TapCallback onclick) {
@@ -25,27 +25,27 @@ void ShowRelicInSlot(UIItem_Slot_Relic& slot, const UserRelicInfo* relic, UIItem
   static_cast<UIItem_Slot&>(slot).SetGauge(progress.text, progress.ratio);
 }
 
-void UIRelicHeader::Show(const TableRelicItemData& relicRow) {
-  ApplyTierSkins(Owner(), relicRow.Tier());
-  txt_Title->SetText(relicRow.Name());
-  img_Relic->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relicRow.RealID)));
-  img_Tier->SetPicture("icon/Tier_" + Name(relicRow.Tier()));
-  txt_Tier->SetText(Function::GetTierLanguage(relicRow.Tier()));
+void UIRelicHeader::Show(const TableRelicItemData& relicData) {
+  ApplyTierSkins(Owner(), relicData.Tier());
+  txt_Title->SetText(relicData.Name());
+  img_Relic->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relicData.RealID)));
+  img_Tier->SetPicture("icon/Tier_" + Name(relicData.Tier()));
+  txt_Tier->SetText(Function::GetTierLanguage(relicData.Tier()));
 }
 
-void ShowRelicAbility(UIAbilityRow& abilityRow, const TableRelicItemData& relicRow, AbilityState state) {
+void ShowRelicAbility(UIAbilityRow& abilityRow, const TableRelicItemData& relicData, AbilityState state) {
   abilityRow.Show(
-      relicRow.Tier(),
-      Function::GetCharacterAwakeLanguage(relicRow.Ability, relicRow.Rate, relicRow.Target01, relicRow.Target02),
+      relicData.Tier(),
+      Function::GetCharacterAwakeLanguage(relicData.Ability, relicData.Rate, relicData.Target01, relicData.Target02),
       state);
 }
 
 void ShowRelicAbilities(const Widgets<UIAbilityRow>& abilityRows, int relicKind, Tier relicTier) {
   for (size_t i = 0; i < abilityRows.size(); ++i) {
-    const TableRelicItemData* relicRow =
+    const TableRelicItemData* relicData =
         Table_Relic::Instance()->GetRelicData(Table_Relic::ConvertID(relicKind, Tier(i)));
-    abilityRows[i].Owner().SetActive(relicRow);
-    if (relicRow)
-      ShowRelicAbility(abilityRows[i], *relicRow, relicTier < Tier(i) ? AbilityState::Locked : AbilityState::Open);
+    abilityRows[i].Owner().SetActive(relicData);
+    if (relicData)
+      ShowRelicAbility(abilityRows[i], *relicData, relicTier < Tier(i) ? AbilityState::Locked : AbilityState::Open);
   }
 }

@@ -13,9 +13,9 @@
 constexpr bool byOwnedRelicKey = false, byRelicTableId = true;
 
 // Returns the row of the relic in Table_Relic, or an empty row if there is none.
-const TableRelicItemData& GetRelicRow(const UserRelicInfo& relic);
+const TableRelicItemData& GetRelicData(const UserRelicInfo& relic);
 // Returns the value of the relic's default ability at this level, such as "4.5%".
-std::string GetDefaultAbilityText(const TableRelicItemData& relicRow, int level);
+std::string GetDefaultAbilityText(const TableRelicItemData& relicData, int level);
 
 // Shows `relic` with its level and progress. If `relic` is null, the slot is empty.
 void ShowRelicInSlot(UIItem_Slot_Relic& slot, const UserRelicInfo* relic, UIItem_Slot::TapCallback onclick = {});
@@ -23,7 +23,7 @@ void ShowRelicInSlot(UIItem_Slot_Relic& slot, const UserRelicInfo* relic, UIItem
 // The upper part of a relic popup. Layouts add it with {"use": "layouts/cells/relic-head"}.
 class UIRelicHeader : public UIPart {
  public:
-  void Show(const TableRelicItemData& relicRow);
+  void Show(const TableRelicItemData& relicData);
 
  private:
   WIDGET(Label, txt_Title)
@@ -32,7 +32,7 @@ class UIRelicHeader : public UIPart {
   WIDGET(Label, txt_Tier)
 };
 
-// Shows the ability that a relic gains at the tier of `relicRow`.
-void ShowRelicAbility(UIAbilityRow& abilityRow, const TableRelicItemData& relicRow, AbilityState state);
+// Shows the ability that a relic gains at the tier of `relicData`.
+void ShowRelicAbility(UIAbilityRow& abilityRow, const TableRelicItemData& relicData, AbilityState state);
 // Shows the abilities of a relic, one for each tier. The abilities of tiers above `relicTier` are locked.
 void ShowRelicAbilities(const Widgets<UIAbilityRow>& abilityRows, int relicKind, Tier relicTier);

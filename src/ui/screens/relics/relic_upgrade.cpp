@@ -31,9 +31,9 @@ void UIPopup_RelicInfo_Upgrade::Initialize() {
 
 void UIPopup_RelicInfo_Upgrade::OnEnter(int relicKey) {
   RelicKey = relicKey;
-  selection_ = RelicUpgradeSelection(relicKey);
-  constexpr int aboveAllLevels = INT_MAX;  // the progress bar shows a lower level without an animation
-  gaugeLevel_ = aboveAllLevels;
+  relicUpgrade_ = RelicUpgradeSelection(relicKey);
+  constexpr int noLevelShownYet = INT_MAX;  // the progress bar shows a lower level without an animation
+  lastShownLevel_ = noLevelShownYet;
   gauge->Initialize(0, 1);
   Refresh();
 }
@@ -41,26 +41,26 @@ void UIPopup_RelicInfo_Upgrade::OnEnter(int relicKey) {
 void UIPopup_RelicInfo_Upgrade::Refresh() {
   const UserRelicInfo* relic = FindRelic(RelicKey);
   if (!relic) return Close();
-  selection_.DeselectUnusableRelics();
-  Head->Show(GetRelicRow(*relic));
-  txt_Common->SetText(GetRelicRow(*relic).DefaultAbilityTitle());
+  relicUpgrade_.DeselectUnusableRelics();
+  Head->Show(GetRelicData(*relic));
+  txt_Common->SetText(GetRelicData(*relic).DefaultAbilityTitle());
   RefreshList();
   SetSelectedItem();
 }
 
 void UIPopup_RelicInfo_Upgrade::RefreshList() {
-  materialRelicKeys_ = selection_.GetSelectableRelicKeys();
+  materialRelicKeys_ = relicUpgrade_.GetSelectableRelicKeys();
   for (size_t i = 0; i < go_TierOn.size(); ++i) {
-    go_TierOn[i].SetActive(selection_.IsTierEnabled(Tier(i)));
-    go_TierOff[i].SetActive(!selection_.IsTierEnabled(Tier(i)));
+    go_TierOn[i].SetActive(relicUpgrade_.IsTierEnabled(Tier(i)));
+    go_TierOff[i].SetActive(!relicUpgrade_.IsTierEnabled(Tier(i)));
   }
   go_NoMaterials->SetActive(materialRelicKeys_.empty());
   materials->Show(int(materialRelicKeys_.size()), [this](Object& cell, int index) {
     const int relicKey = materialRelicKeys_[size_t(index)];
     constexpr bool isDim = false;
-    cell.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(relicKey, selection_.IsSelectItem(relicKey), isDim,
+    cell.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(relicKey, relicUpgrade_.IsSelectItem(relicKey), isDim,
                                                         [this, relicKey](UIItem_Slot&) {
-                                                          selection_.SelectUpgradeItem(relicKey);
+                                                          relicUpgrade_.SelectUpgradeItem(relicKey);
                                                           materials->Refresh();
                                                           SetSelectedItem();
                                                         });
@@ -70,50 +70,50 @@ void UIPopup_RelicInfo_Upgrade::RefreshList() {
 // Shows the level and ability after the upgrade. The progress bar fills once for each level that the relic gains.
 void UIPopup_RelicInfo_Upgrade::SetSelectedItem() {
   const UserRelicInfo& relic = *FindRelic(RelicKey);
-  const UserRelicInfo upgradedRelic = selection_.GetResult();
-  const TableRelicItemData& relicRow = GetRelicRow(relic);
+  const UserRelicInfo upgradedRelic = relicUpgrade_.GetResult();
+  const TableRelicItemData& relicData = GetRelicData(relic);
   const bool gainsLevel = upgradedRelic.Lv > relic.Lv;
   Level->Show(std::to_string(relic.Lv), gainsLevel ? std::to_string(upgradedRelic.Lv) : "");
-  Value->Show(GetDefaultAbilityText(relicRow, relic.Lv),
-              gainsLevel ? GetDefaultAbilityText(relicRow, upgradedRelic.Lv) : "");
+  Value->Show(GetDefaultAbilityText(relicData, relic.Lv),
+              gainsLevel ? GetDefaultAbilityText(relicData, upgradedRelic.Lv) : "");
 
   const RelicProgress progress(upgradedRelic);
   txt_Gauge->SetText(progress.text);
-  if (upgradedRelic.Lv > gaugeLevel_) gauge->SetTarget(0, withoutAnimation);
+  if (upgradedRelic.Lv > lastShownLevel_) gauge->SetTarget(0, withoutAnimation);
   const bool isMaxLevel = Table_Relic::Instance()->IsRelicMaxLevel(upgradedRelic.Tier, upgradedRelic.Lv);
-  const bool doesGaugeFall = upgradedRelic.Lv < gaugeLevel_ || progress.ratio < gauge->TargetFillAmount;
-  gauge->SetTarget(progress.ratio, isMaxLevel || doesGaugeFall ? withoutAnimation : withAnimation);
-  gaugeLevel_ = upgradedRelic.Lv;
+  const bool isProgressLower = upgradedRelic.Lv < lastShownLevel_ || progress.ratio < gauge->TargetFillAmount;
+  gauge->SetTarget(progress.ratio, isMaxLevel || isProgressLower ? withoutAnimation : withAnimation);
+  lastShownLevel_ = upgradedRelic.Lv;
   SetButton();
 }
 
 void UIPopup_RelicInfo_Upgrade::SetButton() {
-  go_EnableUpgradeButton->SetActive(selection_.CanUpgrade());
-  go_DisableUpgradeButton->SetActive(!selection_.CanUpgrade());
+  go_EnableUpgradeButton->SetActive(relicUpgrade_.CanUpgrade());
+  go_DisableUpgradeButton->SetActive(!relicUpgrade_.CanUpgrade());
 }
 
 void UIPopup_RelicInfo_Upgrade::OnClick_SelectTier(int tier) {
-  selection_.ToggleTier(Tier(tier));
+  relicUpgrade_.ToggleTier(Tier(tier));
   RefreshList();
   SetSelectedItem();
 }
 
 void UIPopup_RelicInfo_Upgrade::OnClick_Autoselect() {
-  selection_.SelectUntilMaxLevel();
+  relicUpgrade_.SelectUntilMaxLevel();
   materials->Refresh();
   SetSelectedItem();
 }
 
 void UIPopup_RelicInfo_Upgrade::OnClick_Deselect() {
-  selection_.DeselectAll();
+  relicUpgrade_.DeselectAll();
   materials->Refresh();
   SetSelectedItem();
 }
 
 void UIPopup_RelicInfo_Upgrade::OnClick_Upgrade() {
   const int previousLevel = FindRelic(RelicKey)->Lv;
-  const bool wasUpgraded = selection_.UpgradeRelic();
-  if (!wasUpgraded) return;
+  const bool wereMaterialsUsed = relicUpgrade_.UpgradeRelic();
+  if (!wereMaterialsUsed) return;
   SoundManager::ActiveSound(SoundType::OutGame_Upgrade);
   if (FindRelic(RelicKey)->Lv > previousLevel) Head->Owner().Get<ClipPlayer>()->Play();
 }

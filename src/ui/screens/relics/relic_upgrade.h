@@ -48,7 +48,7 @@ class UIPopup_RelicInfo_Upgrade : public UIPopup<UIPopup_RelicInfo_Upgrade> {
   WIDGET(Object, go_DisableUpgradeButton)
   CLICKS(OnClick_Upgrade, OnClick_Autoselect, OnClick_Deselect, OnClick_SelectTier)
 
-  int gaugeLevel_ = 0;  // the level whose progress the progress bar shows
-  RelicUpgradeSelection selection_;
+  int lastShownLevel_ = 0;  // the level whose progress the progress bar shows
+  RelicUpgradeSelection relicUpgrade_;
   std::vector<int> materialRelicKeys_;  // the relics in the list, which the player can select
 };

@@ -81,7 +81,7 @@ void UIPopup_FoodList::Refresh() {
   recycleList->Show(int(foods.size()), [&foods](Object& cell, int index) {
     cell.Get<UIPopup_FoodList_InfiniteItem>()->UpdateData(foods[size_t(index)]);
   });
-  recycleList->SetContentId(shownChapter_);
+  recycleList->ScrollToStartIfContentChanged(shownChapter_);
   txt_Title->SetText(GetMenuTitle(shownChapter_));
   go_Prev->SetActive(shownChapter_ > 1);
   go_Next->SetActive(shownChapter_ < Table_InGameStage::Instance()->MaxChapter);

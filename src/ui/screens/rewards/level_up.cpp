@@ -38,7 +38,7 @@ void UIPopup_LevelUp::OnEnter(int level, std::function<void()> onConfirmed) {
                                 rewardRow->GetRewardAmount(rewardNo, isPassReward));
   const float secondsUntilRewardsShown = rewardGrid->Show();
   constexpr float extraButtonDelay = 0.5f;
-  btnScale->onPlayStartDelay += secondsUntilRewardsShown + extraButtonDelay;
+  btnScale->startDelay += secondsUntilRewardsShown + extraButtonDelay;
   btnScale->Play();
 }
 

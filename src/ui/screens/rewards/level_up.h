@@ -18,7 +18,7 @@ class UIPopup_LevelUp : public UIPopup<UIPopup_LevelUp> {
  private:
   void OnClick_OK() { Close(); }
   void OnClick_SkipDelays() {
-    if (!StartDelayedTweensNow(Owner())) Close();
+    if (!SkipTweenDelaysUnlessAllEnded(Owner())) Close();
   }
   void ShowDeckHeroes();
 

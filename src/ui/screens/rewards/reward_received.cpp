@@ -79,12 +79,12 @@ void UIPopup_RewardReceived::Show() {
   const std::optional<CosmeticTexts> cosmetic = FindCosmeticTexts(shownRewards.rewards);
   txt_Cosmetic->Owner().SetActive(cosmetic.has_value());
   if (cosmetic) txt_Cosmetic->SetText(cosmetic->name + "\n<size=38>" + cosmetic->unlockText + "</size>");
-  TryShowDoubleRewardIcons(*go_IngredientDouble, shownRewards.rewards.Keys());
+  TryShowIconsOfDoublableRewards(*go_IngredientDouble, shownRewards.rewards.Keys());
   go_IngredientDouble->SetActive(shownRewards.canDoubleWithAdvert);
   const float secondsUntilRewardsShown = rewardGrid->Show();
   constexpr float extraButtonDelay = 0.2f;
   for (TweenScale* button : btnScales) {
-    button->onPlayStartDelay += secondsUntilRewardsShown + extraButtonDelay;
+    button->startDelay += secondsUntilRewardsShown + extraButtonDelay;
     button->Play();
   }
 }
@@ -107,7 +107,7 @@ void UIPopup_RewardReceived::Destroy() {
                                          std::move(waitingRewards.endCallback));
     if (popup && waitingRewards.canDoubleWithAdvert) popup->SetActiveDoubleReward(true);
     if (popup && !waitingRewards.giftReplacementLayout.empty())
-      popup->ReplaceGiftWithLayout(waitingRewards.giftReplacementLayout);
+      popup->ReplaceGiftPictureWithLayout(waitingRewards.giftReplacementLayout);
   }
 }
 
@@ -117,7 +117,7 @@ void UIPopup_RewardReceived::SetActiveDoubleReward(bool active) {
   if (areNewestRewardsShown) go_IngredientDouble->SetActive(active);
 }
 
-void UIPopup_RewardReceived::ReplaceGiftWithLayout(const std::string& layout) {
+void UIPopup_RewardReceived::ReplaceGiftPictureWithLayout(const std::string& layout) {
   rewardQueue_.back().giftReplacementLayout = layout;
   const bool areNewestRewardsShown = rewardQueue_.size() == 1;
   if (!areNewestRewardsShown) return;
@@ -139,12 +139,12 @@ void UIPopup_RewardReceived::OnClick_DoubleReward() {
     Analytics::LogDesignEvent("Ads:RV:SweepDouble");
     if (!self)  // the popup was closed while the advert was playing
       return UserResourceManager::OnRewardEffect(
-          UserResourceManager::OnIngredientDoubleReward(shownRewards.rewards, shownRewards.eventName), {});
+          UserResourceManager::GrantIngredientsAndStonesAgain(shownRewards.rewards, shownRewards.eventName), {});
     self->rewardGrid->SetIngredientDoubleReward();
     self->go_IngredientDouble->SetActive(false);
   });
 }
 
 void UIPopup_RewardReceived::OnClick_SkipDelays() {
-  if (!StartDelayedTweensNow(Owner()) && !go_IngredientDouble->IsActive()) Close();
+  if (!SkipTweenDelaysUnlessAllEnded(Owner()) && !go_IngredientDouble->IsActive()) Close();
 }

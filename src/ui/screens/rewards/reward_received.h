@@ -20,7 +20,7 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
 
   // Sets whether the player can watch an advert to double the newest rewards.
   void SetActiveDoubleReward(bool active);
-  void ReplaceGiftWithLayout(
+  void ReplaceGiftPictureWithLayout(
       const std::string& layout);  // shows this layout above the newest rewards, instead of a gift
   // Plays the opening animation again. Must be called when a hidden popup becomes visible again.
   void ActiveAnimation();
@@ -31,7 +31,7 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
     std::string eventName;
     std::function<void()> endCallback;
     bool canDoubleWithAdvert = false;   // set by SetActiveDoubleReward
-    std::string giftReplacementLayout;  // set by ReplaceGiftWithLayout
+    std::string giftReplacementLayout;  // set by ReplaceGiftPictureWithLayout
   };
   void Show();
   void OnClick_Confirm() { Close(); }

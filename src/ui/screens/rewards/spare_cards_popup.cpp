@@ -10,7 +10,7 @@ POPUP(UIPopup_Announce)
 
 void UIPopup_Announce::OnEnter() {
   if (soulStones_.empty()) soulStones_ = ConvertSpareCardsToSoulStones();
-  if (soulStones_.empty()) return Dismiss();
+  if (soulStones_.empty()) return ForceClose();
   const std::string playerName = UserDataManager::FreeChangeName() ? "" : UserDataManager::Name();
   const std::string announcement = FormatText(Translate("Desc_Update_Convert_02"), playerName);
   // The text begins with a line for the player's name. Removes this line if it is empty.
@@ -19,7 +19,7 @@ void UIPopup_Announce::OnEnter() {
 
 void UIPopup_Announce::Close() {
   const Rewards soulStones = std::move(soulStones_);
-  Dismiss();
+  ForceClose();
   constexpr bool grantRewards = false;  // the player already has them
   if (!soulStones.empty())
     UserResourceManager::SetRewardReceivedPopup(soulStones, "Convert_SoulStone", {}, grantRewards);

@@ -49,7 +49,7 @@ void UIPopup_Advert::OnUpdate(float) {
   Fill->fillRatio = advertSeconds_ > 0 ? elapsedSeconds_ / advertSeconds_ : 1;
   txt_Time->SetText(
       FormatText(Translate("Desc_Advert_Time"), int(std::ceil(std::max(0.f, advertSeconds_ - elapsedSeconds_)))));
-  if (elapsedSeconds_ >= advertSeconds_) Dismiss();
+  if (elapsedSeconds_ >= advertSeconds_) ForceClose();
 }
 
 void UIPopup_Advert::SetLeavePromptVisible(bool isVisible) {
@@ -73,7 +73,7 @@ void UIPopup_Advert::Close() {
 
 void UIPopup_Advert::OnClick_Leave() {
   hasLeftEarly_ = true;
-  Dismiss();
+  ForceClose();
 }
 
 void UIPopup_Advert::OnExit() {

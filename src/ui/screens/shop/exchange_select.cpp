@@ -76,7 +76,7 @@ void UIPopup_ExchangeSelect::ShowSelectedItemInfo() {
   go_Info->SetActive(hero);
   if (hero) {
     constexpr int lastSkillNo = 3;
-    const SkillData* strongestSkill = Table_Skill::Instance()->GetFinisher(hero->CharacterType);
+    const SkillData* strongestSkill = Table_Skill::Instance()->GetActiveSkill(hero->CharacterType);
     if (!strongestSkill) strongestSkill = Table_Skill::Instance()->GetSkillData(hero->CharacterType, lastSkillNo);
     img_Type->SetPicture(SpriteManager::GetTypeSprite(hero->Type));
     txt_Name->SetText(hero->Name());

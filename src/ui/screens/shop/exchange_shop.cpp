@@ -70,7 +70,7 @@ void UIPopup_ExchangeShop::OnExit() {
 }
 
 void UIPopup_ExchangeShop::Close() {
-  if (!isExchangeRunning_) Dismiss();
+  if (!isExchangeRunning_) ForceClose();
 }
 
 void UIPopup_ExchangeShop::SetPage(int page) {

@@ -18,7 +18,7 @@ void UIPopup_PackageRecommend::Initialize() {
 void UIPopup_PackageRecommend::OnEnter(std::string shopID) {
   ShopID = item->shopID = std::move(shopID);
   remainingPurchases_ = GetRemainingPurchases(ShopID);
-  if (remainingPurchases_ < 1) return Dismiss();
+  if (remainingPurchases_ < 1) return ForceClose();
   ShowPackagePicture();
   const UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance();
   const bool isShopOpen = shop && shop->Owner().IsActive();
@@ -29,7 +29,7 @@ void UIPopup_PackageRecommend::OnEnter(std::string shopID) {
 
 void UIPopup_PackageRecommend::CloseIfBoughtOrExpired() {
   const int previousCount = std::exchange(remainingPurchases_, GetRemainingPurchases(ShopID));
-  if (remainingPurchases_ < previousCount) Dismiss();
+  if (remainingPurchases_ < previousCount) ForceClose();
 }
 
 // Shows the hero of the package. If the package contains no hero, shows a picture of the package instead.

@@ -124,7 +124,7 @@ UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::CreateCard(Object& cardRow
   cardBox.SetAnchor({{0, 0}, {1, 1}});
   cardBox.SetCornerOffsets({}, {});
   TweenScale& popTween = GetOrAddComponent<TweenScale>(cardHolder);
-  popTween.onPlayStartDelay = delaySeconds;
+  popTween.startDelay = delaySeconds;
   popTween.Play();
   return *card.Get<UIItem_Slot_Hero_Currency>();
 }
@@ -143,7 +143,7 @@ void UIPopup_HeroRecruitResult::AddLegendLight(const Tween& cardTween) {
   Object& light = CreateObject("layouts/cells/legend-light", *go_Lights);
   Box::GetOrAdd(light).SetPosition(cardOffset);
   TweenScale& growTween = GetOrAddComponent<TweenScale>(light);
-  growTween.onPlayStartDelay = cardTween.onPlayStartDelay + legendLandingTime;
+  growTween.startDelay = cardTween.startDelay + legendLandingTime;
   growTween.Play();
 }
 

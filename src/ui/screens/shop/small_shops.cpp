@@ -20,7 +20,7 @@ void SmallShopPopup::Initialize() {
     for (const UIItem_Shop_Package* package : Owner().GetAllInTree<UIItem_Shop_Package>()) {
       const InAppProduct product = Table_Shop::Instance()->GetInAppProduct_ShopID(package->shopID);
       const bool wasBought = UserDataManager::UserShopData.GetInAppPurchaseCount(product) > 0;
-      if (wasBought) return Dismiss();
+      if (wasBought) return ForceClose();
     }
   });
 }

@@ -33,13 +33,13 @@ void UIPopup_ChapterSelect_Item::Initialize(int chapter, std::function<void(UIPo
   Chapter = chapter;
   onSelect_ = std::move(onSelect);
   gauge->Initialize(0, 1);
-  const bool isPlayable = Table_InGameStage::Instance()->IsPlayableChapterLevel(chapter);
-  Room->Owner().SetActive(isPlayable);
-  if (isPlayable) Room->Show(chapter);
+  const bool isReleased = Table_InGameStage::Instance()->IsPlayableChapterLevel(chapter);
+  Room->Owner().SetActive(isReleased);
+  if (isReleased) Room->Show(chapter);
   txt_Title->SetText(TranslateWithNumber("Desc_Branch", chapter));
-  img_Lock->SetPicture(isPlayable ? "icon/menu-lock" : "ui/cup");
+  img_Lock->SetPicture(isReleased ? "icon/menu-lock" : "ui/cup");
   const int previousChapter = chapter - 1;
-  txt_Lock->SetText(TranslateWithNumber(isPlayable ? "Desc_ChapterLock" : "Desc_ChapterSoon", previousChapter));
+  txt_Lock->SetText(TranslateWithNumber(isReleased ? "Desc_ChapterLock" : "Desc_ChapterSoon", previousChapter));
   Refresh();
 }
 
@@ -53,10 +53,10 @@ void UIPopup_ChapterSelect_Item::Refresh() {
   go_Current->SetActive(isCurrent);
   constexpr float normalHeight = 500;
   // The card of the current chapter is taller than the others.
-  const float extraHeight = isCurrent ? 250 : 0, roomOffset = -0.6f * extraHeight;
+  const float extraHeight = isCurrent ? 250 : 0, roomPictureOffset = -0.6f * extraHeight;
   Box& card = *Box::Find(Owner());
   card.SetSize({card.size.x, normalHeight + extraHeight});
-  Box::Find(Room->Owner())->SetCornerOffsets({0, roomOffset}, {0, roomOffset});
+  Box::Find(Room->Owner())->SetCornerOffsets({0, roomPictureOffset}, {0, roomPictureOffset});
   go_Noti->SetActive(isOpen && Claims::HasClaimableChapterReward(Chapter));
   const float progress = Claims::GetChapterProgress(Chapter);
   gauge->SetTarget(progress, withoutAnimation);
@@ -101,7 +101,7 @@ void UIPopup_ChapterSelect::Initialize() {
   const int comingSoonChapter = Table_InGameStage::Instance()->MaxChapter + 1;
   for (int chapter = 1; chapter <= comingSoonChapter; ++chapter) {
     auto* item = CreateObject("layouts/cells/chapter-card", *rt_Content).Get<UIPopup_ChapterSelect_Item>();
-    item->Initialize(chapter, [this](UIPopup_ChapterSelect_Item& tappedItem) { SelectItem(&tappedItem); });
+    item->Initialize(chapter, [this](UIPopup_ChapterSelect_Item& tappedItem) { SelectOrDeselectItem(&tappedItem); });
     items_.push_back(item);
   }
   for (const QuestType type : {QuestType::Chapter, QuestType::ChapterProgress})
@@ -109,14 +109,14 @@ void UIPopup_ChapterSelect::Initialize() {
 }
 
 void UIPopup_ChapterSelect::OnEnter() {
-  SelectItem(nullptr);
+  SelectOrDeselectItem(nullptr);
   const int currentCardIndex = UserDataManager::SelectedChapterNo() - 1;
   ScrollToItem(currentCardIndex);
   int newChapter = 0;
   for (const UIPopup_ChapterSelect_Item* item : items_) {
     const bool isOpen = Chapters::GetState(item->Chapter) == Chapters::State::Open;
-    const bool isPlayable = Table_InGameStage::Instance()->IsPlayableChapterLevel(item->Chapter);
-    if (isOpen && isPlayable && UserDataManager::IsNewOpenChapter(item->Chapter)) newChapter = item->Chapter;
+    const bool isReleased = Table_InGameStage::Instance()->IsPlayableChapterLevel(item->Chapter);
+    if (isOpen && isReleased && UserDataManager::IsNewOpenChapter(item->Chapter)) newChapter = item->Chapter;
   }
   UserDataManager::ClearNewOpenChapter();
   QuestManager::SendQuestRefresh(QuestType::ChapterProgress);  // removes the badge of the button on the main page
@@ -141,10 +141,10 @@ UIPopup_ChapterSelect_Item* UIPopup_ChapterSelect::GetChapterItem(int chapter) c
 }
 
 // Shows the details of a chapter below its card. A second tap on the card hides them.
-void UIPopup_ChapterSelect::SelectItem(UIPopup_ChapterSelect_Item* item) {
-  const bool isPlayable = item && Table_InGameStage::Instance()->IsPlayableChapterLevel(item->Chapter);
+void UIPopup_ChapterSelect::SelectOrDeselectItem(UIPopup_ChapterSelect_Item* item) {
+  const bool isReleased = item && Table_InGameStage::Instance()->IsPlayableChapterLevel(item->Chapter);
   const bool isSecondTap = item == selectedItem_;
-  selectedItem_ = isPlayable && !isSecondTap ? item : nullptr;
+  selectedItem_ = isReleased && !isSecondTap ? item : nullptr;
   info->Owner().SetActive(false);
   if (!selectedItem_) return;
   constexpr int lastIndex = -1;
@@ -158,7 +158,8 @@ void UIPopup_ChapterSelect::SelectItem(UIPopup_ChapterSelect_Item* item) {
 // ---- a new chapter ----
 
 void UIPopup_ChapterSelect_New::OnEnter(int chapter) {
-  Owner().Find<UIPopup_StageList_ListItem_StageInfo>("Place")->Show(chapter, Function::GetStageCount());
+  const int lastStage = Function::GetStageCount();
+  Owner().Find<UIPopup_StageList_ListItem_StageInfo>("Place")->Show(chapter, lastStage);
   Diner->Show(chapter);
   txt_Branch->SetText(TranslateWithNumber("Desc_Branch", chapter));
   info->Show(chapter);

@@ -59,7 +59,7 @@ class UIPopup_ChapterSelect : public UIPopup<UIPopup_ChapterSelect> {
   void Initialize() override;
   void OnEnter();
 
-  void OnRelease() { SelectItem(nullptr); }  // hides the details of the selected chapter
+  void OnRelease() { SelectOrDeselectItem(nullptr); }  // hides the details of the selected chapter
   void RefreshNoti();
   void ScrollToItem(int cardIndex);                               // from 0
   UIPopup_ChapterSelect_Item* GetChapterItem(int chapter) const;  // null if the chapter has no card
@@ -67,7 +67,7 @@ class UIPopup_ChapterSelect : public UIPopup<UIPopup_ChapterSelect> {
   bool ActiveInfoPopup() const { return selectedItem_ != nullptr; }
 
  private:
-  void SelectItem(UIPopup_ChapterSelect_Item* item);
+  void SelectOrDeselectItem(UIPopup_ChapterSelect_Item* item);
   WIDGET(Scroll, Scrollrect)
   WIDGET(Object, rt_Content)
   WIDGET(UIPopup_ChapterSelect_Info, info)

@@ -49,8 +49,8 @@ void UIPopup_StageList_ListItem_StageInfo::Show(int chapter, int stage) {
     showMonster(img_Monsters[i], i < ordinaryMonsters.size() ? ordinaryMonsters[i] : MonsterType::None);
 }
 
-void UIPopup_StageList_ListItem_StageInfo::SetFrozen(bool isFrozen) {
-  for (ClipPlayer* clipPlayer : Owner().GetAllInTree<ClipPlayer>(includeHidden)) clipPlayer->SetEnabled(!isFrozen);
+void UIPopup_StageList_ListItem_StageInfo::SetAnimationsPaused(bool arePaused) {
+  for (ClipPlayer* clipPlayer : Owner().GetAllInTree<ClipPlayer>(includeHidden)) clipPlayer->SetEnabled(!arePaused);
 }
 
 // ---- the card ----
@@ -59,7 +59,7 @@ void UIPopup_StageList_ListItem::Show(int chapter, int stage) {
   const bool isOpen = UserDataManager::IsOpenStage(chapter, stage);
   stage_ = stage;
   StagePicture->Show(chapter, stage);
-  StagePicture->SetFrozen(!isOpen);
+  StagePicture->SetAnimationsPaused(!isOpen);
   go_Lock->SetActive(!isOpen);
   const bool isCleared = isOpen && UserDataManager::IsClearStage(chapter, stage);
   constexpr int fullWallHealthPercent = 100;  // percent

@@ -9,7 +9,7 @@
 class UIPopup_StageList_ListItem_StageInfo : public UIPart {
  public:
   void Show(int chapter, int stage);
-  void SetFrozen(bool isFrozen);  // stops or continues the animations; the picture of a locked stage is frozen
+  void SetAnimationsPaused(bool arePaused);
 
  private:
   WIDGET(FigureImage, tr_BossParent)

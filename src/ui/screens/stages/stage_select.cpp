@@ -56,7 +56,7 @@ void UIPopup_StageSelect::Initialize() {
   Listen(infiniteScroll->dragBegan, [this] { OnStartSnap(); });
   Listen(infiniteScroll->stoppedAtEntry, [this](int) {
     OnEndSnap();
-    for (const Object* button : {&*go_Start, &*go_Sweep}) button->Get<Button>()->SkipTapDelay();
+    for (const Object* button : {&*go_Start, &*go_Sweep}) button->Get<Button>()->AcceptTapsNow();
   });
 }
 
@@ -129,7 +129,7 @@ void UIPopup_StageSelect::RefreshStageInfo() {
       Table_InGameStage::Instance()->GetInGameStageInfoData(CurrentSelectChapter, stage);
   txt_StageTitle->SetText(stageRow ? stageRow->Name() : "");
   SetStageReward();
-  ShowChestMarkers();
+  ShowMarkersForClaimableChests();
 }
 
 void UIPopup_StageSelect::SetStageReward() {
@@ -166,33 +166,36 @@ void UIPopup_StageSelect::SetStageReward() {
         cell.Get<UICurrency>()->SetCurrency({reward.type, reward.amount, reward.text});
       },
       [=](int) { return cellWidth; });
-  dropItemIngdInfiniteScroll->SetContentId(stage);
+  dropItemIngdInfiniteScroll->ScrollToStartIfContentChanged(stage);
 }
 
 // Claims all claimable chests of the chapter.
 void UIPopup_StageSelect::ClaimAllChests() const {
-  const RewardPopupBatch rewardPopupBatch([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+  const CombinedRewardPopup combinedRewardPopup([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
   for (int stage = 1; stage <= Function::GetStageCount(); ++stage)
     for (const UserEventType chestKind : chestKinds)
       Claims::ClaimAchievement(QuestType::Stage, Function::GetStageLevel(CurrentSelectChapter, stage), chestKind);
 }
 
 // Shows the best claimable chest of the earlier stages on the left, and the best one of the later stages on the right.
-void UIPopup_StageSelect::ShowChestMarkers() {
+void UIPopup_StageSelect::ShowMarkersForClaimableChests() {
   const int currentStage = CurrentSelectStage();
-  size_t bestChestNoOnLeft = 0, bestChestNoOnRight = 0;  // 0: no chest, 1: the first of the chestKinds, and so on
+  // 0: no chest, 1: the first of the chestKinds, and so on
+  size_t bestChestKindNoOnLeft = 0, bestChestKindNoOnRight = 0;
   for (int stage = 1; stage <= Function::GetStageCount(); ++stage)
     for (size_t i = 0; i < chestKinds.size(); ++i)
       if (stage != currentStage && CanClaimChest(CurrentSelectChapter, stage, chestKinds[i])) {
-        size_t& bestChestNo = stage < currentStage ? bestChestNoOnLeft : bestChestNoOnRight;
-        bestChestNo = std::max(bestChestNo, i + 1);
+        size_t& bestChestKindNo = stage < currentStage ? bestChestKindNoOnLeft : bestChestKindNoOnRight;
+        bestChestKindNo = std::max(bestChestKindNo, i + 1);
       }
-  const auto showMarker = [](const auto& marker, size_t bestChestNo) {
-    marker[0].SetActive(bestChestNo > 0);
-    for (size_t chestNo = 1; chestNo <= chestKinds.size(); ++chestNo) marker[chestNo].SetActive(chestNo == bestChestNo);
+  const auto showMarker = [](const auto& marker, size_t bestChestKindNo) {
+    constexpr size_t wholeMarkerIndex = 0;
+    marker[wholeMarkerIndex].SetActive(bestChestKindNo > 0);
+    for (size_t chestKindNo = 1; chestKindNo <= chestKinds.size(); ++chestKindNo)
+      marker[chestKindNo].SetActive(chestKindNo == bestChestKindNo);
   };
-  showMarker(go_StageReward_Prev, bestChestNoOnLeft);
-  showMarker(go_StageReward_Next, bestChestNoOnRight);
+  showMarker(go_StageReward_Prev, bestChestKindNoOnLeft);
+  showMarker(go_StageReward_Next, bestChestKindNoOnRight);
 }
 
 static constexpr int toTheLeft = -1, toTheRight = 1;
@@ -241,5 +244,5 @@ void UIPopup_StageSelect::OnClick_Sweep() {
   UIPopup_RewardReceived* rewardPopup = UIPopup_RewardReceived::Instance();
   if (!rewardPopup) return;
   rewardPopup->SetActiveDoubleReward(true);
-  rewardPopup->ReplaceGiftWithLayout("layouts/cells/sweep-scene");
+  rewardPopup->ReplaceGiftPictureWithLayout("layouts/cells/sweep-scene");
 }

@@ -42,7 +42,7 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   void RefreshStageInfo();
   void SetStageReward();
   void ClaimAllChests() const;
-  void ShowChestMarkers();
+  void ShowMarkersForClaimableChests();
   // Moves to the nearest stage with a chest to claim. `direction` is -1 for left and 1 for right.
   void MoveToNearestStageWithChest(int direction);
   void OnClick_Prev();
