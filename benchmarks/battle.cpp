@@ -55,7 +55,7 @@ void LargestBattle(benchmark::State& state) {
   damageTextCount = int64_t(world.Root().GetAllInTree<Effect_DamageText>().size());
   state.counters["allocations"] = benchmark::Counter(double(allocations), perFrame);
   state.counters["damage"] = benchmark::Counter(stage.Board->GetCharacterDamage() - damage, perFrame);
-  state.counters["in reach"] = double(stage.MonsterDetector->GetMonsterCountInRange());
+  state.counters["in reach"] = double(stage.MonsterDetector->GetTargetCount());
   state.counters["numbers"] = double(damageTextCount);
 }
 
@@ -77,7 +77,7 @@ void FullestDungeon(benchmark::State& state) {
   allocations = 0;
   for (auto _ : state) playFrame();
   state.counters["allocations"] = benchmark::Counter(double(allocations), benchmark::Counter::kAvgIterations);
-  state.counters["in reach"] = double(stage.MonsterDetector->GetMonsterCountInRange());
+  state.counters["in reach"] = double(stage.MonsterDetector->GetTargetCount());
 }
 
 // A whole stage, played by a bot of suitable strength.

@@ -83,7 +83,7 @@ double BattleBot::RateExactly(const LevelUpDataInfo& offer) {
     const int owned = CountOwned(offer.Character);
     const double mergeProgress = 0.7 * (0.5 + owned % 9 / 9.0);  // a hero also brings the next merge nearer
     return GetRating(offer.Character) *
-           (GetStrength(owned + InGameCharacterController::GetStep1HeroesNeeded(offer.Level)) - GetStrength(owned) +
+           (GetStrength(owned + InGameCharacterController::GetStep1HeroesPerHero(offer.Level)) - GetStrength(owned) +
             mergeProgress);
   }
   double totalStrength = 0;
@@ -125,7 +125,7 @@ void BattleBot::MoveStrongestToCenter() const {
   const std::vector<InGameSlot*>& slots = Stage().Board->GetSlots();
   const auto getSlotStrength = [](const InGameSlot* slot) {
     const bool canMove = !slot->IsBlank() && slot->EnableMerge;
-    return canMove ? GetRating(slot->type) * GetStrength(InGameCharacterController::GetStep1HeroesNeeded(slot->step))
+    return canMove ? GetRating(slot->type) * GetStrength(InGameCharacterController::GetStep1HeroesPerHero(slot->step))
                    : 0;
   };
   InGameSlot& strongest = **std::ranges::max_element(slots, {}, getSlotStrength);

@@ -56,7 +56,7 @@ SAMPLE(AccountDeleteConfirm) {
 
 SAMPLE(Login) {
   BuildAccountOwner(world);
-  UIPopup_GameLogin::Open(0);
+  UIPopup_GameLogin::Open(LoginOccasion::firstStart);
 }
 
 SAMPLE(SaveChoice) {

@@ -200,8 +200,8 @@ SAMPLE(BattleAlarmRush) {
 }
 SAMPLE(BattleAlarmHero) {
   InGameStage& stage = BuildMidBattle(world);
-  stage.Events.heroUpgraded.Emit(CharacterType::IceMage);
-  stage.Events.heroUpgraded.Emit(CharacterType::Archer);
+  stage.Events.heroReachedMaxStep.Emit(CharacterType::IceMage);
+  stage.Events.heroReachedMaxStep.Emit(CharacterType::Archer);
 }
 SAMPLE(BattleSpeedUp) {
   BuildMidBattle(world);

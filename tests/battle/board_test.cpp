@@ -42,7 +42,7 @@ TEST_F(Board, ThreeMatchingHeroesMergeInTheSlotOfTheLastOne) {
 TEST_F(Board, ResultsOfMergesMergeUpToTheTopStep) {
   std::vector<CharacterType> upgradedHeroes;
   const Subscription subscription =
-      stage.Events.heroUpgraded.Listen([&](CharacterType hero) { upgradedHeroes.push_back(hero); });
+      stage.Events.heroReachedMaxStep.Listen([&](CharacterType hero) { upgradedHeroes.push_back(hero); });
   AddHeroes(Archer, 2, 2);
   AddHeroes(Archer, 1, 3);
   world.PlayFor(5);

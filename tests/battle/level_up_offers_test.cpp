@@ -159,8 +159,8 @@ TEST_F(Offers, EveryOfferedHeroFindsAFreeSlot) {
     const int heroes = Count(boxEntries, OfferType::Character);
     ASSERT_EQ(spawnedHeroes, heroes) << boardDescription;
     // A box contains gold instead of a hero only if no hero fits.
-    const bool hasRoom =
-        std::ranges::any_of(deck, [&](CharacterType hero) { return board.GetStep1HeroesUntilMaxStep(hero) > 0; });
+    const bool hasRoom = std::ranges::any_of(
+        deck, [&](CharacterType hero) { return board.CountStep1HeroesMissingForMaxStep(hero) > 0; });
     EXPECT_TRUE(heroes == 5 || !hasRoom || board.GetBlankSlotCount() <= 1) << boardDescription;
   }
   EXPECT_GT(boardsWithOneFreeSlot, 50);
@@ -199,7 +199,7 @@ TEST_F(Offers, BoxesRespectTheMaximumLevelOfASkill) {
 
 TEST_F(Offers, ExperienceOpensOneChoiceAfterAnother) {
   InGameStage& stage = StartBattle({.stageNo = 3});
-  stage.Exp->CurLv = stage.Exp->levelAfterFirstChoices;  // the choices of the start levels have no delay
+  stage.Exp->CurLv = stage.Exp->levelAfterStartingChoices;  // the choices of the start levels have no delay
   int choiceCount = 0;
   const Subscription subscription = stage.Events.levelUpChoiceOpened.Listen([&] { ++choiceCount; });
   const int level = stage.Exp->CurLv;

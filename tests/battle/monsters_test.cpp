@@ -65,14 +65,14 @@ TEST_F(Monsters, DieOnceAndAreResetForTheNextSpawn) {
   InGameStage& stage = StartWithoutWaves();
   MonsterController& monster = SpawnTarget();
   world.PlayFor(0.1);
-  EXPECT_EQ(stage.MonsterDetector->GetMonsterCountInRange(), 1);
+  EXPECT_EQ(stage.MonsterDetector->GetTargetCount(), 1);
   for (const DebuffType type : {Burn, Freeze}) monster.Buff->RegistDebuff(type, knight, 9, 1, 0.5f);
   monster.State->SetState(UnitState::Dead);
   monster.State->SetState(UnitState::Dead);
   monster.State->SetState(UnitState::Move);
   EXPECT_EQ(monster.State->State, UnitState::Dead);
   EXPECT_EQ(stage.Exp->KillCount, 1);
-  EXPECT_EQ(stage.MonsterDetector->GetMonsterCountInRange(), 0);
+  EXPECT_EQ(stage.MonsterDetector->GetTargetCount(), 0);
   EXPECT_EQ(monster.Buff->RegistDebuff(Burn, knight, 1, 1, 1), 0);
   EXPECT_EQ(stage.Spawner->KillCount, 0);  // the death animation is still playing
   world.PlayFor(1);
@@ -84,7 +84,7 @@ TEST_F(Monsters, DieOnceAndAreResetForTheNextSpawn) {
   EXPECT_FALSE(nextMonster.Buff->IsDebuff(Burn));
   EXPECT_FALSE(nextMonster.Buff->IsStopMove()) << "it could never attack";
   world.PlayFor(0.1);
-  EXPECT_EQ(stage.MonsterDetector->GetMonsterCountInRange(), 1);
+  EXPECT_EQ(stage.MonsterDetector->GetTargetCount(), 1);
 }
 
 // At the wall, the next attack is always pending, and must not interrupt the death animation. The glow of the monster
@@ -449,7 +449,7 @@ TEST_F(Monsters, AreTargetedInTheOrderOfTheirArrival) {
     all.push_back(&SpawnTarget(100, 0, {-3 + 0.6f * float(i), 2}));
     world.PlayFor(0.02);
   }
-  ASSERT_EQ(detect.GetMonsterCountInRange(), 10);
+  ASSERT_EQ(detect.GetTargetCount(), 10);
   const auto getPickedIndices = [&](auto pickTarget) {
     std::set<int> indices;
     for (int i = 0; i < 300; ++i) indices.insert(int(std::find(all.begin(), all.end(), pickTarget()) - all.begin()));

@@ -446,7 +446,7 @@ TEST_F(Skills, CastStartsAtTheOriginOfItsTemplate) {
   MonsterController& monster = SpawnTarget({1.5f, 2});
   CharacterController& hero = *InGameCharacterManager::Instance()->Generate(CharacterType::Knight, 1, {0, -6.5f});
   const Vec2 offset{0.5f, 0.7f}, center = monster.GetCenter();
-  const std::pair<const char*, Vec2> cases[] = {{"Caster", hero.GetSkillStart() + Vec2{0.5f, 0}},
+  const std::pair<const char*, Vec2> cases[] = {{"Caster", hero.GetSkillStartPosition() + Vec2{0.5f, 0}},
                                                 {"Target", center + offset},
                                                 {"TargetHeight", Vec2{0, center.y} + offset},
                                                 {"MapCenter", {}},

@@ -7,7 +7,7 @@ namespace {
 using testing::ElementsAre;
 
 struct Wall : CustomWavesTest {
-  static constexpr DamageSource hit{.type = DamageType::None};
+  static constexpr DamageSource hit{.damageType = DamageType::None};
   static HPController_Wall& HP() { return InGameStage::Instance()->Wall->HP(); }
 };
 

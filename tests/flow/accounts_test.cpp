@@ -58,7 +58,7 @@ TEST_F(Accounts, WithoutServersASaveCanBeLoadedFromTheFileAndDeleted) {
   EXPECT_EQ(world->Root().Find<Label>("text_SaveTimeRemain")->text, "59");
   SetGold(7);
   WaitAndTap("Load");
-  WaitAndTap("Keep");
+  WaitAndTap("keepLocalButton");
   EXPECT_FALSE(WaitForWidget("UIPopup_GeneralConfirm"));  // the loaded save isn't changed, so no confirmation is needed
   WaitAndTap("Load");
   WaitAndTap("Take");
@@ -82,7 +82,7 @@ TEST_F(Accounts, EachChoiceBetweenTwoSavesHasItsResult) {
   UserDataServer localSave = UserDataServer::DescribeLocalSave(), otherSave = localSave;
   localSave.name = "Here", otherSave.name = "There";
   for (const auto& [widget, expectedChoice, textKey] :
-       {std::tuple("Keep", 0, "Desc_KeepThis"), {"Take", 1, "Desc_TakeThis"}}) {
+       {std::tuple("keepLocalButton", 0, "Desc_KeepThis"), {"Take", 1, "Desc_TakeThis"}}) {
     int choice = -1;
     OpenPopup("UIPopup_GameDataSelect",
               SaveChoice{localSave, otherSave, false, [&choice](int code) { choice = code; }});

@@ -37,7 +37,7 @@ struct RandomTaps : ProgramTest, testing::WithParamInterface<int> {
       case 0: return Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData(boxes[random.Int(0, 3)]));
       case 1: return Stage().Events.bossHourStarted.Emit(MonsterType::Boss_Carrot);
       case 2: return Stage().Events.rushHourStarted.Emit();
-      case 3: return Stage().Events.heroUpgraded.Emit(CharacterType::Archer);
+      case 3: return Stage().Events.heroReachedMaxStep.Emit(CharacterType::Archer);
       case 4: return Stage().Wall->HP().TakeDamage({}, 80);
       case 5: return ResourceData().AddCurrency(CurrencyType::InGameItem_Revive, 1);
       case 6: return ResourceData().AddCurrency(CurrencyType::InGameItem_Heal, 1);

@@ -143,7 +143,7 @@ TEST_F(ServerUpdates, GrantNoRewardsBeforeTheSavesAreCompared) {
     RunFor(3);
     ASSERT_TRUE(IsPopupOpen("UIPopup_DeviceChange"));
     EXPECT_EQ(GetGems(), previousGems);
-    Tap("UIPopup_DeviceChange/Keep");
+    Tap("UIPopup_DeviceChange/keepLocalButton");
     RunFor(1);
     Tap("UIPopup_GeneralConfirm/Yes");
     RunFor(10);
@@ -264,7 +264,7 @@ TEST_F(ServerUpdates, OfferAnotherSaveOnlyOnce) {
       if (IsPopupOpen("UIPopup_GeneralConfirm"))
         confirmations += Input::Get().Tap(*world, "UIPopup_GeneralConfirm/Yes");
       else if (IsPopupOpen("UIPopup_DeviceChange"))
-        Input::Get().Tap(*world, "UIPopup_DeviceChange/Keep");
+        Input::Get().Tap(*world, "UIPopup_DeviceChange/keepLocalButton");
     }
     EXPECT_EQ(confirmations, 1) << seconds;
     servers.responseSeconds = 0;

@@ -79,7 +79,7 @@ struct Computer : ProgramTest {
                                  isLocalNewest ? "/serverDataInfo" : "/localDataInfo"})
           offeredSaves.push_back(IsShown(popup + card) ? world->Root().Find<Label>(popup + card + "/text_Name")->text
                                                        : "");
-        Tap(popup + (isLocalNewest ? "/Keep" : "/Take"));
+        Tap(popup + (isLocalNewest ? "/keepLocalButton" : "/Take"));
         RunFor(1);
         if (IsShown("UIPopup_GeneralConfirm/Yes")) Tap("UIPopup_GeneralConfirm/Yes");
         while (IsShown(popup)) RunFor(0.1);

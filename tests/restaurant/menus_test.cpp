@@ -251,7 +251,7 @@ TEST_F(RestaurantMenusTest, ADelayedLevelUpIsShownBeforeNewDishes) {
 
 TEST_F(RestaurantMenusTest, PopupsAreInFrontOfTheIngredientList) {
   BuildDinerGame(world, {1, 4, 1, 2, 50});
-  const Object& ingredientList = *world.Root().Find("Store");
+  const Object& ingredientList = *world.Root().Find("ingredientCountButton");
   const auto getOrder = [](const Object& object) { return Box::Find(object)->GetCanvas()->order; };
   const int foodListOrder = getOrder(UIPopup_FoodList::Open()->Owner());
   EXPECT_GT(getOrder(ingredientList), foodListOrder);

@@ -94,7 +94,7 @@ TEST_F(BattleScreen, ExperienceGaugeRestartsWithEachLevel) {
 // Several experience orbs can arrive in one frame.
 TEST_F(BattleScreen, ExperienceGaugeIsFullDuringAChoice) {
   InGameExpController& exp = *Stage().Exp;
-  exp.CurLv = exp.levelAfterFirstChoices;
+  exp.CurLv = exp.levelAfterStartingChoices;
   for (const float ratio : {1.f, 0.1f}) exp.GenerateExp({0, 0}, exp.MaxExp * ratio);
   exp.CollectExp();
   world.PlayFor(2);
@@ -125,7 +125,7 @@ TEST_F(BattleScreen, BossReplacesTheMonsterCounter) {
   EXPECT_TRUE(IsShown("go_Boss"));
   EXPECT_TRUE(IsShown("go_Clock"));
   Stage().Events.clockStoppedChanged.Emit(true);
-  EXPECT_FALSE(IsShown("go_Head"));
+  EXPECT_FALSE(IsShown("go_TopBar"));
   Stage().Events.bossHourEnded.Emit();
   EXPECT_TRUE(IsShown("txt_KillCount"));
   EXPECT_FALSE(IsShown("go_Clock"));
@@ -278,7 +278,7 @@ TEST_F(BattlePopups, ChoicesPauseTheBattleAndAnnouncementsDont) {
   LevelUpNow();  // a choice opens during an announcement
   EXPECT_FALSE(IsBattleRunning());
   // A merge ends during the choice; its announcement must not cover the cards.
-  Stage().Events.heroUpgraded.Emit(CharacterType::Archer);
+  Stage().Events.heroReachedMaxStep.Emit(CharacterType::Archer);
   const auto getCanvasOrder = [&](std::string_view popup) {
     return world.Root().Find(popup)->Parent()->Get<Canvas>()->order;
   };
@@ -332,15 +332,15 @@ TEST_F(BattlePopups, DeathOfABossMutesSoundsExceptInPopups) {
 }
 
 TEST_F(BattlePopups, HeroesOfTheHighestStepAreAnnouncedOneByOne) {
-  Stage().Events.heroUpgraded.Emit(CharacterType::IceMage);
-  Stage().Events.heroUpgraded.Emit(CharacterType::Archer);
+  Stage().Events.heroReachedMaxStep.Emit(CharacterType::IceMage);
+  Stage().Events.heroReachedMaxStep.Emit(CharacterType::Archer);
   EXPECT_EQ(Text("txt_Name_01") + "/" + Text("txt_Name_02"), "Ice/Mage");
   world.PlayFor(2.1);
   EXPECT_EQ(Text("txt_Name_01") + "/" + Text("txt_Name_02"), "/Archer");
   world.PlayFor(2.1);
   EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_HeroUpgrade"));
 
-  Stage().Events.heroUpgraded.Emit(CharacterType::Archer);
+  Stage().Events.heroReachedMaxStep.Emit(CharacterType::Archer);
   Stage().Events.battleEnded.Emit(true, 1);  // the announcement would cover the result
   EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_HeroUpgrade"));
 }

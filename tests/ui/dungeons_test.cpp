@@ -431,7 +431,7 @@ TEST_F(Dungeons, LeaderboardWithoutOtherPlayersShowsGoals) {
   std::vector<std::string> rows;
   steps.ForEachRow([&](Object& row, int) {
     const bool isPlayer = row.Find("go_User")->IsActive();
-    rows.push_back(row.Find<Label>(isPlayer ? "txt_Rank" : "txt_GoalScore")->text);
+    rows.push_back(row.Find<Label>(isPlayer ? "txt_Rank" : "txt_RequiredScore")->text);
   });
   rows.resize(5);
   EXPECT_EQ(rows, (std::vector<std::string>{"55", "25", "18", "154", "13"}));

@@ -305,7 +305,7 @@ TEST_F(HeroScreenTest, ADoubleTapBuysOneLevel) {
     return player && player->IsPlaying();
   };
   EXPECT_TRUE(isShaking("money"));
-  EXPECT_FALSE(isShaking("stones"));
+  EXPECT_FALSE(isShaking("materialCost"));
   UserDataManager::UserResourceData.AddCurrency(CurrencyType::Gold, ownedGold);
   world.PlayFor(0.2);
   tapUpgrade();
@@ -317,7 +317,7 @@ TEST_F(HeroScreenTest, ADoubleTapBuysOneLevel) {
   UIPopup_HeroUpgrade_Awake::Open(Archer);
   world.PlayFor(0.5);
   tapUpgrade();
-  EXPECT_TRUE(isShaking("stones"));  // the price is in cards of the hero
+  EXPECT_TRUE(isShaking("materialCost"));  // the price is in cards of the hero
 }
 
 TEST_F(HeroScreenTest, ATapSkipsTheAnimation) {

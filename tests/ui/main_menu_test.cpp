@@ -51,10 +51,10 @@ TEST_F(MainMenu, BubbleListsTheIngredientsOfAChapter) {
   world.PlayFor(1);
   EXPECT_FALSE(IsShown("go_IngredientRunOut"));
   EXPECT_EQ(Text("txt_IngdCount"), "12");
-  Tap("Store");
+  Tap("ingredientCountButton");
   EXPECT_TRUE(IsShown("go_IngredientBubble"));
   EXPECT_EQ(Text("Cells/items/txt_Count"), "12");
-  Tap("Store");
+  Tap("ingredientCountButton");
   EXPECT_FALSE(IsShown("go_IngredientBubble"));
 
   // The arrow buttons must not move when the next chapter has more ingredients.
@@ -62,7 +62,7 @@ TEST_F(MainMenu, BubbleListsTheIngredientsOfAChapter) {
     Resources().AddCurrency(ingredient, 1);
   for (int stage = 1; stage <= 10; ++stage) UserDataManager::AddClearStage(1, stage);
   for (int stage = 1; stage <= 10; ++stage) UserDataManager::AddClearStage(2, stage);
-  Tap("Store");
+  Tap("ingredientCountButton");
   const auto arrow = [&] { return Box::Find(*world.Root().Find("go_IngredientBubble/go_NextButton"))->CanvasArea(); };
   world.PlayFor(0.5);
   const Rect previousArea = arrow();

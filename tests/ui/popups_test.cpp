@@ -48,12 +48,12 @@ TEST_F(PopupRules, BackKeyClosesTheFrontmostFirst) {
   };
   const auto popup = [](std::string_view name) { return [name] { return IsPopupOpen(name); }; };
   const Case cases[] = {
-      {"the ingredient bubble", [&] { Tap("Store"); }, {isBubbleOpen}},
+      {"the ingredient bubble", [&] { Tap("ingredientCountButton"); }, {isBubbleOpen}},
       {"the ingredient bubble in front of a popup",
        [&] {
          OpenPopup("UIPopup_FoodList");
          world.PlayFor(0.5);
-         Tap("Store");
+         Tap("ingredientCountButton");
        },
        {isBubbleOpen, popup("UIPopup_FoodList")}},
       {"the restaurant without buttons", [&] { mainPage.SetHideUI(true); }, {[&] { return mainPage.HideUI(); }}},
@@ -68,7 +68,7 @@ TEST_F(PopupRules, BackKeyClosesTheFrontmostFirst) {
          for (Button* star : world.Root().GetAllInTree<Button>())
            if (star->click == "OnClick_Star" && star->argument == 5) star->Click();
          Tap("go_Button_Enable");
-         EXPECT_TRUE(IsShown("go_After"));
+         EXPECT_TRUE(IsShown("go_AfterRating"));
        },
        {popup("UIPopup_RateReview")}},
   };

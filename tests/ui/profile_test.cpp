@@ -155,7 +155,7 @@ TEST_F(ProfileTest, OnlyGoodRatingsOpenTheStoresReview) {
     buttons[size_t(stars - 1)]->Get<Button>()->Click();
     world.PlayFor(0.5);
     Tap("go_Button_Enable");
-    EXPECT_TRUE(IsShown("go_After"));
+    EXPECT_TRUE(IsShown("go_AfterRating"));
     EXPECT_EQ(storeCalls, stars > 3 ? "request launch" : "");
     EXPECT_THAT(Analytics::Instance()->Events().back(), HasSubstr("Review:" + std::to_string(stars)));
     Tap("Done");

@@ -134,7 +134,7 @@ TEST_F(RelicPopupTest, RelicsForTheRestaurantShowNoRating) {
     for (const char* power : {"go_ChangePower", "RelicSlots/go_Power"})
       EXPECT_EQ(UIPopup_RelicChange::Instance()->Owner().Find(power)->IsShown(), kind == Whetstone) << power;
     UIItem_Slot_Relic& card = *UIPopup_RelicChange::Instance()->Owner().Find<UIItem_Slot_Relic>("Slot");
-    card.Initialize(key, false, GetVisiblePartsOfOwnedSlot(true));
+    card.Initialize(key, false, GetSlotPartsForOwnedItem(true));
     EXPECT_EQ(card.Owner().Find("go_Rating")->IsShown(), kind == Whetstone);
   }
 }

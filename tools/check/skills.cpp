@@ -31,7 +31,7 @@ struct ColumnReader {
   TableColumnUse use = TableColumnUse::Unread;
   std::string setting;
   bool IsSeconds() const {
-    return setting.ends_with("imeColumn") || setting.ends_with("ntervalColumn") || setting == "durationColumn" ||
+    return setting.ends_with("imeColumn") || setting.ends_with("ntervalColumn") || setting.ends_with("urationColumn") ||
            setting == "startWaitColumn" || setting == "delayPerProjectileColumn";
   }
   bool IsPercent() const {
@@ -65,7 +65,7 @@ void TableCheck::CheckSkills(bool onlyUnread) {
                                  return ReportError("Table_Skill", "SkillData", row, "{}: {} is column {} of ten",
                                                     templateName, setting, column);
                                ColumnReader& reader = readers[size_t(column)];
-                               if (const TableColumnUse use = function->GetTableColumnUse(setting); use > reader.use)
+                               if (const TableColumnUse use = function->GetUseOfTableColumn(setting); use > reader.use)
                                  reader = {use, std::string(setting)};
                              });
     }

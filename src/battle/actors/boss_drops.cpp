@@ -14,8 +14,8 @@ namespace {
 // Returns a random position for a drop, relative to the dead monster. The drop is never below the monster, because
 // other monsters would hide it there.
 Vec2 GetRandomUpwardOffset(float maxExtraDistance, float minDistance = 0) {
-  const float sphereHeight = GetRandom().Float(-1, 1), angle = GetRandom().Float(0, 360);
-  const float distanceRatio = std::sqrt(1 - sphereHeight * sphereHeight);  // near 1 for most drops
+  const float heightOnUnitSphere = GetRandom().Float(-1, 1), angle = GetRandom().Float(0, 360);
+  const float distanceRatio = std::sqrt(1 - heightOnUnitSphere * heightOnUnitSphere);  // near 1 for most drops
   const Vec2 offset = DirectionOf(angle) * (minDistance + maxExtraDistance * distanceRatio);
   return {offset.x, std::abs(offset.y)};
 }

@@ -42,10 +42,11 @@ void HPController::ActiveFlashEffect() {
 void HPController::OnUpdate(float seconds) {
   if (secondsSinceFlash_ < 0) return;
   secondsSinceFlash_ += seconds;
-  constexpr float nextFlashProgress = 4;  // flashProgress is 1 when the flash ends, and 4 when a new flash can start
-  const float flashProgress = flashAnimationTime > 0 ? secondsSinceFlash_ / flashAnimationTime : nextFlashProgress;
+  constexpr float minProgressBeforeNextFlash = 4;  // the flash itself ends at 1
+  const float flashProgress =
+      flashAnimationTime > 0 ? secondsSinceFlash_ / flashAnimationTime : minProgressBeforeNextFlash;
   SetFlash(flashProgress < 1 ? std::clamp(flashAnimationCurve.GetValue(flashProgress), 0.f, 1.f) : 0);
-  if (flashProgress >= nextFlashProgress) secondsSinceFlash_ = -1;
+  if (flashProgress >= minProgressBeforeNextFlash) secondsSinceFlash_ = -1;
 }
 
 // ---- monsters ----
@@ -65,7 +66,7 @@ void HPController_Monster::TakeDamage(const DamageSource& source, float damage, 
   if (!instantDeath) damage = GetDamageAfterDefense(damage);
   InGameStage& stage = *InGameStage::Instance();
   if (source.hero != CharacterType::None)
-    stage.Board->AddCharacterDamageMeter(source.hero, source.step, std::min(CurHP, damage));
+    stage.Board->AddCharacterDamageMeter(source.hero, source.heroStep, std::min(CurHP, damage));
   const Vec2 textPosition = monster_->GetRandomPointInBody();
   HPController::TakeDamage(source, damage, critical, instantDeath);
   if (monster_->IsBoss) stage.Delegate->BossInfoChange.Execute();
@@ -82,10 +83,10 @@ float HPController_Monster::GetDamageAfterDefense(float damage) const {
 // Sets the colour of the monster's flash. Shows the damage as a number if not too many numbers are visible.
 void HPController_Monster::ShowDamage(const DamageSource& source, Vec2 textPosition, float damage, bool critical,
                                       bool instantDeath) {
-  if (HasJustFlashed()) monster_->State->SetFlashColor(InGameSkillManager::Instance()->GetHitColor(source.type));
+  if (HasJustFlashed()) monster_->State->SetFlashColor(InGameSkillManager::Instance()->GetHitColor(source.damageType));
   const bool isImportant = critical || CurHP <= 0;
-  if (source.type == DamageType::None || Effect_DamageText::HasTooManyNumbers(GetWorld(), isImportant)) return;
-  EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, textPosition, damage, source.type, critical,
+  if (source.damageType == DamageType::None || Effect_DamageText::HasTooManyNumbers(GetWorld(), isImportant)) return;
+  EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, textPosition, damage, source.damageType, critical,
                                              instantDeath);
 }
 

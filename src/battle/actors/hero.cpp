@@ -47,7 +47,7 @@ void CharacterController::Generate(::CharacterType type, int step, Vec2 position
   UnitController::Generate();
 }
 
-Vec2 CharacterController::GetSkillStart() const { return Owner().WorldPosition() + Vec2{0.2f, 0.8f}; }
+Vec2 CharacterController::GetSkillStartPosition() const { return Owner().WorldPosition() + Vec2{0.2f, 0.8f}; }
 Vec2 CharacterController::GetMuzzlePosition() const { return Owner().Get<Figure>()->GetLayerTip("tool"); }
 DamageSource CharacterController::GetDamageSource() const { return {CharacterType, Step, Status->GetDamageType()}; }
 
@@ -246,29 +246,29 @@ SkillDataInfo CharacterAttackController::MakeSkillData(int skillStep) const {
 
 // If the cooldown expired during this frame, returns the seconds since then as a negative number. They shorten the next
 // cooldown, so that heroes attack equally fast at all frame rates.
-static float GetCooldownOvershoot(float cooldown, float secondsAtAttackSpeed) {
-  const bool hasExpiredInThisFrame = cooldown + secondsAtAttackSpeed > 0;
+static float GetCooldownOvershoot(float cooldown, float speedScaledSeconds) {
+  const bool hasExpiredInThisFrame = cooldown + speedScaledSeconds > 0;
   return hasExpiredInThisFrame ? cooldown : 0;
 }
 
 // Starts the attack animation, and casts the skills whose cooldowns have expired. During the animation, SendAttack
 // fires the shots of the normal attack.
 void CharacterAttackController::OnUpdate(float seconds) {
-  // speedFactors[heroStep][skillStep] says how fast a hero uses a skill. For example, a hero of step 3 uses the normal
-  // attack (step 1) 6 times as fast as a hero of step 1.
-  static constexpr float speedFactors[4][4] = {{}, {0, 1, 1, 1}, {0, 2, 1, 1}, {0, 6, 2, 1}};
+  // skillSpeedFactorsByHeroStep[heroStep][skillStep] says how fast a hero uses a skill. For example, a hero of step 3
+  // uses the normal attack (step 1) 6 times as fast as a hero of step 1.
+  static constexpr float skillSpeedFactorsByHeroStep[4][4] = {{}, {0, 1, 1, 1}, {0, 2, 1, 1}, {0, 6, 2, 1}};
   if (!enableAttack_) return;
   InGameMonsterDetectController& detect = *InGameStage::Instance()->MonsterDetector;
   if (Hero().State->State != UnitState::Attack) {
     if (detect.IsDetectMonster()) Hero().State->SetState(UnitState::Attack);
     return;
   }
-  const float* skillSpeedFactors = speedFactors[std::clamp(Hero().Step, 1, 3)];
+  const float* skillSpeedFactors = skillSpeedFactorsByHeroStep[std::clamp(Hero().Step, 1, 3)];
   const float secondsPerAttack = Hero().Status->AttackDelay,
-              secondsAtAttackSpeed = seconds * attackSpeedFactor_ * skillSpeedFactors[normalAttackSkillStep];
-  attackCooldown_ -= secondsAtAttackSpeed;
+              speedScaledSeconds = seconds * attackSpeedFactor_ * skillSpeedFactors[normalAttackSkillStep];
+  attackCooldown_ -= speedScaledSeconds;
   if (attackCooldown_ <= 0 && detect.IsDetectMonster()) {
-    attackCooldown_ = GetCooldownOvershoot(attackCooldown_, secondsAtAttackSpeed);
+    attackCooldown_ = GetCooldownOvershoot(attackCooldown_, speedScaledSeconds);
     for (; attackCooldown_ <= 0; attackCooldown_ += secondsPerAttack) ++pendingAttacks_;
     Owner().Get<Animator>()->speed =
         std::max(1.f, 0.2f * attackSpeedFactor_ * skillSpeedFactors[normalAttackSkillStep] / secondsPerAttack);
@@ -278,20 +278,20 @@ void CharacterAttackController::OnUpdate(float seconds) {
     CastWhenCooledDown(skillStep, seconds * attackSpeedFactor_ * skillSpeedFactors[skillStep]);
 }
 
-void CharacterAttackController::CastWhenCooledDown(int skillStep, float secondsAtAttackSpeed) {
+void CharacterAttackController::CastWhenCooledDown(int skillStep, float speedScaledSeconds) {
   float& cooldown = skillCooldowns_[size_t(skillStep)];
-  if ((cooldown -= secondsAtAttackSpeed) > 0) return;
+  if ((cooldown -= speedScaledSeconds) > 0) return;
   InGameMonsterDetectController& detect = *InGameStage::Instance()->MonsterDetector;
   const bool prefersFarMonsters = GetUpgradeValue(skillStep, UpgradeAbilityType::Skill_Father) > 0;
-  const Vec2 targetOrderRange = prefersFarMonsters ? Vec2{0.7f, 1} : Vec2{0.2f, 0.5f};
+  const Vec2 targetEntryOrderRange = prefersFarMonsters ? Vec2{0.7f, 1} : Vec2{0.2f, 0.5f};
   targets_.clear();
   for (int i = GetCastCount(skillStep); i > 0; --i)
-    targets_.push_back(detect.GetRandomTargetMonster(targetOrderRange.x, targetOrderRange.y));
+    targets_.push_back(detect.GetRandomTargetMonster(targetEntryOrderRange.x, targetEntryOrderRange.y));
   if (!CastAtTargets(skillStep)) return;
   const SkillData* skillData = Table_Skill::Instance()->GetSkillData(Hero().CharacterType, skillStep);
   const float coolTime =
       skillData ? skillData->CoolTime - GetUpgradeValue(skillStep, UpgradeAbilityType::Skill_CoolTime) : 0;
-  cooldown = GetCooldownOvershoot(cooldown, secondsAtAttackSpeed) + std::max(coolTime, minCoolTime);
+  cooldown = GetCooldownOvershoot(cooldown, speedScaledSeconds) + std::max(coolTime, minCoolTime);
 }
 
 int CharacterAttackController::GetCastCount(int skillStep) const {
@@ -326,9 +326,9 @@ void CharacterAttackController::SendAttack() {
     MonsterController* mainTarget = detect.GetNormalTargetMonster(previousTarget_.Get());
     targets_.assign(1, mainTarget);
     previousTarget_ = mainTarget;
-    constexpr float minTargetOrderRatio = 0.2f, maxTargetOrderRatio = 1;
+    constexpr float minTargetEntryOrder = 0.2f, maxTargetEntryOrder = 1;
     while (int(targets_.size()) < GetCastCount(normalAttackSkillStep))
-      targets_.push_back(detect.GetRandomTargetMonster(minTargetOrderRatio, maxTargetOrderRatio));
+      targets_.push_back(detect.GetRandomTargetMonster(minTargetEntryOrder, maxTargetEntryOrder));
     if (CastAtTargets(normalAttackSkillStep))
       EffectManager::Generate(EffectType::FireEffect_Normal, Hero().GetMuzzlePosition());
   }
@@ -345,10 +345,10 @@ void CharacterAttackController::GenerateActiveSkill() {
   if (!isAttackPlaying) Hero().State->SetAttackMotion();
   if (Effect* activeSkillEffect = EffectManager::Generate(EffectType::FinisherCall))
     activeSkillEffect->Follow(Hero().Owner(), {0, 0.7f});
-  constexpr float minTargetOrderRatio = 0.2f, maxTargetOrderRatio = 0.5f;
+  constexpr float minTargetEntryOrder = 0.2f, maxTargetEntryOrder = 0.5f;
   InGameSkillManager::Instance()->Generate(
       Hero().CharacterType, activeSkillStep, isUpgraded,
       {.caster = &Hero(),
-       .target = stage.MonsterDetector->GetRandomTargetMonster(minTargetOrderRatio, maxTargetOrderRatio),
+       .target = stage.MonsterDetector->GetRandomTargetMonster(minTargetEntryOrder, maxTargetEntryOrder),
        .info = MakeSkillData(activeSkillStep)});
 }

@@ -20,8 +20,8 @@ class CharacterController : public UnitController {
   void Initialize() override;
   void Generate(::CharacterType type, int step, Vec2 position);
 
-  Vec2 GetSkillStart() const;      // the point from which the hero's projectiles fly
-  Vec2 GetMuzzlePosition() const;  // the end of the hero's tool, from which his projectiles seem to fly
+  Vec2 GetSkillStartPosition() const;  // the point from which the hero's projectiles fly
+  Vec2 GetMuzzlePosition() const;      // the end of the hero's tool, from which his projectiles seem to fly
   DamageSource GetDamageSource() const;
 
   ::CharacterType CharacterType = ::CharacterType::None;
@@ -104,7 +104,7 @@ class CharacterAttackController : public UnitSubController {
   using Upgrades = std::map<UpgradeAbilityType, float>;
   void CalculateUpgrades();
   SkillDataInfo MakeSkillData(int skillStep) const;  // returns the hero's data for a cast of this skill
-  void CastWhenCooledDown(int skillStep, float secondsAtAttackSpeed);
+  void CastWhenCooledDown(int skillStep, float speedScaledSeconds);
   int GetCastCount(int skillStep) const;  // how many times the hero casts this skill at once
   bool CastAtTargets(int skillStep);      // returns false if all targets_ are null
   CharacterController& Hero() const;

@@ -199,7 +199,7 @@ void MonsterStateController::SendNormalAttack() {
   const MonsterController& monster = MonsterOf(unit_);
   if (State == UnitState::Dead || !monster.Attack->ActiveAttack) return;
   if (GetRandom().Chance(monster.Buff->GetDebuffValue(DebuffType::Miss) / 100)) return;
-  InGameStage::Instance()->Wall->HP().TakeDamage({.type = DamageType::None}, monster.Status->AttackDamage);
+  InGameStage::Instance()->Wall->HP().TakeDamage({.damageType = DamageType::None}, monster.Status->AttackDamage);
 }
 
 void MonsterStateController::Die() {

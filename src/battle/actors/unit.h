@@ -16,8 +16,8 @@ ENUM(UnitState, int, UNIT_STATES)
 // Describes who causes damage. There is no pointer to the hero, because he may disappear before his projectile hits.
 struct DamageSource {
   CharacterType hero = CharacterType::None;  // None: a monster causes the damage
-  int step = 0;
-  DamageType type = DamageType::Normal;  // None: the damage isn't shown as a number
+  int heroStep = 0;
+  DamageType damageType = DamageType::Normal;  // None: the damage isn't shown as a number
 };
 
 // Returns the component of type T. If the object has none, logs an error and adds the component.

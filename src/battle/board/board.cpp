@@ -79,11 +79,11 @@ int InGameCharacterController::GetCharacterTypeCount() const { return int(seenHe
 int InGameCharacterController::GetCharacterCountAll(CharacterType characterType) const {
   int step1HeroCount = 0;
   for (const InGameSlot* slot : slots_)
-    if (!slot->IsBlank() && slot->type == characterType) step1HeroCount += GetStep1HeroesNeeded(slot->step);
+    if (!slot->IsBlank() && slot->type == characterType) step1HeroCount += GetStep1HeroesPerHero(slot->step);
   return step1HeroCount;
 }
-int InGameCharacterController::GetStep1HeroesUntilMaxStep(CharacterType characterType) const {
-  return GetStep1HeroesNeeded(maxStep) - GetCharacterCountAll(characterType);
+int InGameCharacterController::CountStep1HeroesMissingForMaxStep(CharacterType characterType) const {
+  return GetStep1HeroesPerHero(maxStep) - GetCharacterCountAll(characterType);
 }
 bool InGameCharacterController::AreMergesPaused() const {
   return Stage().Events.areMergesPaused && Stage().Events.areMergesPaused();
@@ -142,7 +142,7 @@ void InGameCharacterController::GenerateCharacter(CharacterType characterType, i
   Stage().Events.heroSpawned.Emit(characterType);
   Stage().Delegate->SlotInfoChange.Emit();
   if (GetCharacterCount(characterType, step) < heroesPerMerge)
-    ShowHeroMarker(slot, step);
+    ShowNewOrMergingHeroEffect(slot, step);
   else
     CheckCharacterMerge(characterType);
   SoundManager::ActiveSound(SoundType::InGame_LevelUp);
@@ -182,22 +182,22 @@ void InGameCharacterController::BeginMerge(InGameSlot& firstSource, InGameSlot& 
   target.placementOrder = ++placementCount_;
   RemoveHero(firstSource), RemoveHero(secondSource);
   Stage().Delegate->SlotInfoChange.Emit();
-  Effect_MergeTarget* marker = ShowHeroMarker(target, previousStep, [this, slot = Handle(target)] {
+  Effect_MergeTarget* targetEffect = ShowNewOrMergingHeroEffect(target, previousStep, [this, slot = Handle(target)] {
     if (slot) FinishMerge(*slot);
   });
-  if (!marker) return void(Start(MergeWithoutEffect(target)));
+  if (!targetEffect) return void(Start(MergeWithoutEffect(target)));
   for (const InGameSlot* source : {&firstSource, &secondSource}) {
-    const bool isEffectShown =
-        EffectManager::Generate<Effect_Merge>(EffectType::CharacterMerge, source->GetPosition(), source->GetPosition(),
-                                              target.CharacterController->GetSkillStart(), marker) != nullptr;
-    if (!isEffectShown) marker->ArriveMergeEffect();
+    const bool isEffectShown = EffectManager::Generate<Effect_Merge>(
+                                   EffectType::CharacterMerge, source->GetPosition(), source->GetPosition(),
+                                   target.CharacterController->GetSkillStartPosition(), targetEffect) != nullptr;
+    if (!isEffectShown) targetEffect->ArriveMergeEffect();
   }
 }
 
-// Shows the marker above a hero who is new or about to merge. The marker calls `finishMerge` when the merged hero must
-// appear. Returns null if the marker can't be created.
-Effect_MergeTarget* InGameCharacterController::ShowHeroMarker(InGameSlot& slot, int step,
-                                                              std::function<void()> finishMerge) {
+// Shows the effect above a hero who is new or about to merge. The effect calls `finishMerge` when the merged hero must
+// appear. Returns null if the effect can't be created.
+Effect_MergeTarget* InGameCharacterController::ShowNewOrMergingHeroEffect(InGameSlot& slot, int step,
+                                                                          std::function<void()> finishMerge) {
   MergeSlot mergeSlot;
   mergeSlot.findHero = [slot = Handle(slot)]() -> Object* {
     return slot && slot->CharacterController ? &slot->CharacterController->Owner() : nullptr;
@@ -226,10 +226,10 @@ void InGameCharacterController::FinishMerge(InGameSlot& target) {
   Stage().Delegate->SlotInfoChange.Emit();
   CheckCharacterMerge(characterType);
   SoundManager::ActiveSound(SoundType::InGame_Evolution);
-  constexpr float bannerSeconds = 1.8f;
+  constexpr float maxStepBannerSeconds = 1.8f;
   if (mergedStep < maxStep || Stage().IsOver) return;
-  Stage().Exp->DelayChoicesAndBoxes(bannerSeconds);
-  Stage().Events.heroUpgraded.Emit(characterType);
+  Stage().Exp->DelayChoicesAndBoxes(maxStepBannerSeconds);
+  Stage().Events.heroReachedMaxStep.Emit(characterType);
 }
 
 // ---- dragging ----

@@ -33,8 +33,8 @@ class InGameCharacterController : public InGameStageObject {
  public:
   static constexpr int heroesPerMerge = 3;
   // Returns how many heroes of step 1 are needed for a hero of this step: 1, 3 or 9.
-  static constexpr int GetStep1HeroesNeeded(int step) {
-    return step > 1 ? heroesPerMerge * GetStep1HeroesNeeded(step - 1) : 1;
+  static constexpr int GetStep1HeroesPerHero(int step) {
+    return step > 1 ? heroesPerMerge * GetStep1HeroesPerHero(step - 1) : 1;
   }
 
   void Initialize() override;
@@ -54,7 +54,7 @@ class InGameCharacterController : public InGameStageObject {
   // Returns the number of heroes of this type. A hero of step 2 counts as 3 heroes, and a hero of step 3 as 9.
   int GetCharacterCountAll(CharacterType characterType) const;
   // Returns how many more heroes of step 1 the player needs for a hero of step 3, the highest step.
-  int GetStep1HeroesUntilMaxStep(CharacterType characterType) const;
+  int CountStep1HeroesMissingForMaxStep(CharacterType characterType) const;
   int GetBlankSlotCount() const;
   bool AreMergesPaused() const;  // returns true while a tutorial explains merging
   std::vector<::CharacterController*> GetCharacters() const;
@@ -108,7 +108,7 @@ class InGameCharacterController : public InGameStageObject {
   void SetDraggedHeroRaised(bool isRaised);  // true: the dragged hero is larger, and in front of all others
   void RemoveHero(InGameSlot& slot);
   void BeginMerge(InGameSlot& firstSource, InGameSlot& secondSource, InGameSlot& target);
-  Effect_MergeTarget* ShowHeroMarker(InGameSlot& slot, int step, std::function<void()> finishMerge = {});
+  Effect_MergeTarget* ShowNewOrMergingHeroEffect(InGameSlot& slot, int step, std::function<void()> finishMerge = {});
   Routine MergeWithoutEffect(InGameSlot& target);
   void FinishMerge(InGameSlot& target);
   bool CanMoveHeroes() const;

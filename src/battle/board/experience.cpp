@@ -29,8 +29,8 @@ void InGameExpController::Initialize() {
   SetLv();
   float startExp = 0;
   if (Stage().IsNormal() && Stage().GetStageLevel() == 1)
-    levelAfterFirstChoices = 1;  // so that tutorials can explain each choice
-  for (int level = 0; level < levelAfterFirstChoices; ++level)
+    levelAfterStartingChoices = 1;  // so that tutorials can explain each choice
+  for (int level = 0; level < levelAfterStartingChoices; ++level)
     startExp += Table_InGameStage::Instance()->GetStageLevelExp(level);
   isAccountExpGranted_ = Stage().IsResourceDungeon();
   if (Stage().IsResourceDungeon()) {
@@ -158,7 +158,7 @@ void InGameExpController::ChooseOffer(int offerIndex) {
   pickedOfferTypes_.push_back(picked.Type);
   GrantReward(picked);
   // At the start of the battle, the choices open without a delay.
-  if (CurLv >= levelAfterFirstChoices) DelayChoicesAndBoxes(delayAfterChoice);
+  if (CurLv >= levelAfterStartingChoices) DelayChoicesAndBoxes(delayAfterChoice);
   if (picked.Type == LevelUpDataInfoType::Skill) Stage().Board->ActiveCharacterPassiveEffect();
   SetLv();
   Stage().ContinueAfterChoice();

@@ -44,10 +44,10 @@ class InGameExpController : public InGameStageObject {
   float CurrentExp = 0, MaxExp = 0;
   int CurLv = 0, KillCount = 0;
 
-  int levelAfterFirstChoices = 1;  // the level that the player reaches with the orbs at the start of the battle
+  int levelAfterStartingChoices = 1;  // the level that the player reaches with the orbs at the start of the battle
   Rect startGenerateExpRect{{-3, -1}, {3, 4}};
   float delayAfterChoice = 2;  // seconds after a choice until the next choice opens
-  FIELDS(levelAfterFirstChoices, startGenerateExpRect, delayAfterChoice)
+  FIELDS(levelAfterStartingChoices, startGenerateExpRect, delayAfterChoice)
 
  private:
   void OnUpdate(float seconds) override;

@@ -53,9 +53,9 @@ std::vector<LevelUpDataInfo> LevelUpOffers::MakeOffers() {
 std::vector<LevelUpOffers::HeroCandidate> LevelUpOffers::FindHeroCandidates(const InGameStage& stage) {
   std::vector<HeroCandidate> candidates;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    if (const int step1HeroesUntilMaxStep = stage.Board->GetStep1HeroesUntilMaxStep(hero);
-        hero != CharacterType::None && step1HeroesUntilMaxStep > 0)
-      candidates.push_back({hero, step1HeroesUntilMaxStep});
+    if (const int missingStep1Heroes = stage.Board->CountStep1HeroesMissingForMaxStep(hero);
+        hero != CharacterType::None && missingStep1Heroes > 0)
+      candidates.push_back({hero, missingStep1Heroes});
   return candidates;
 }
 
@@ -75,7 +75,7 @@ void LevelUpOffers::FillHeroCandidates() {
         std::find(heroesToOffer.begin(), heroesToOffer.end(), hero) == heroesToOffer.end())
       heroesToOffer.push_back(hero);
   for (const CharacterType hero : heroesToOffer)
-    heroCandidates_.push_back({hero, stage_.Board->GetStep1HeroesUntilMaxStep(hero)});
+    heroCandidates_.push_back({hero, stage_.Board->CountStep1HeroesMissingForMaxStep(hero)});
 }
 
 // Offers the hero on the board who needs the fewest further heroes to reach the highest step. This makes merges easy in
@@ -83,13 +83,12 @@ void LevelUpOffers::FillHeroCandidates() {
 void LevelUpOffers::AddHeroClosestToMaxStepInEarlyStages() {
   const bool isEarlyStage = stage_.IsNormal() && stage_.Setup.chapterNo == 1 && stage_.Setup.stageNo <= 2;
   if (!isMergeTutorialDone_ || !isEarlyStage) return;
-  const auto closestToMaxStep = std::min_element(heroCandidates_.begin(), heroCandidates_.end(),
-                                                 [](const HeroCandidate& a, const HeroCandidate& b) {
-                                                   return a.step1HeroesUntilMaxStep < b.step1HeroesUntilMaxStep;
-                                                 });
+  const auto closestToMaxStep = std::min_element(
+      heroCandidates_.begin(), heroCandidates_.end(),
+      [](const HeroCandidate& a, const HeroCandidate& b) { return a.missingStep1Heroes < b.missingStep1Heroes; });
   if (closestToMaxStep == heroCandidates_.end()) return;
   const bool isOnBoard =
-      closestToMaxStep->step1HeroesUntilMaxStep < InGameCharacterController::GetStep1HeroesNeeded(maxStep);
+      closestToMaxStep->missingStep1Heroes < InGameCharacterController::GetStep1HeroesPerHero(maxStep);
   if (!isOnBoard) return;
   const bool hasChosenManyHeroes = pickedOfferTypes_.back() == Character && CountSameTypePicksInARow() >= 4;
   if (stage_.Setup.stageNo == 2 && hasChosenManyHeroes) return;
@@ -150,9 +149,9 @@ void LevelUpOffers::AddOffer(LevelUpDataInfo offer) {
 // Offers a hero of step `preferredStep`. If the player needs less than this for a hero of step 3, offers step 1
 // instead.
 void LevelUpOffers::AddHero(size_t candidateIndex, int preferredStep) {
-  const auto [hero, step1HeroesUntilMaxStep] = heroCandidates_[candidateIndex];
+  const auto [hero, missingStep1Heroes] = heroCandidates_[candidateIndex];
   heroCandidates_.erase(heroCandidates_.begin() + long(candidateIndex));
-  const bool isStepTooHigh = step1HeroesUntilMaxStep < InGameCharacterController::GetStep1HeroesNeeded(preferredStep);
+  const bool isStepTooHigh = missingStep1Heroes < InGameCharacterController::GetStep1HeroesPerHero(preferredStep);
   AddOffer({.Character = hero, .Level = isStepTooHigh ? 1 : preferredStep});
 }
 
@@ -224,13 +223,13 @@ void LevelUpOffers::AddHeroesToBox(const InGameStage& stage, int count, std::vec
   for (; count > 0 && freeSlots > 0; --count) {
     std::vector<HeroCandidate*> fittingCandidates;
     for (HeroCandidate& candidate : candidates)
-      if (candidate.step1HeroesUntilMaxStep > 0 && (freeSlots > 1 || candidate.CompletesMerge()))
+      if (candidate.missingStep1Heroes > 0 && (freeSlots > 1 || candidate.CompletesMerge()))
         fittingCandidates.push_back(&candidate);
     if (fittingCandidates.empty()) return;
     HeroCandidate& chosen = *GetRandom().Pick(fittingCandidates);
     boxEntries.push_back({.Character = chosen.hero});
     freeSlots += (chosen.CompletesMerge() ? slotsFreedByMerge : 0) - 1;
-    --chosen.step1HeroesUntilMaxStep;
+    --chosen.missingStep1Heroes;
   }
 }
 

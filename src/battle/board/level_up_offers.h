@@ -27,12 +27,12 @@ class LevelUpOffers {
   // A hero from the player's deck who can be offered.
   struct HeroCandidate {
     CharacterType hero;
-    int step1HeroesUntilMaxStep;  // see InGameCharacterController::GetStep1HeroesUntilMaxStep
+    int missingStep1Heroes;  // see InGameCharacterController::CountStep1HeroesMissingForMaxStep
     // Returns whether the player needs only one more hero of step 1 to start a merge.
-    bool CompletesMerge() const { return step1HeroesUntilMaxStep % InGameCharacterController::heroesPerMerge == 1; }
+    bool CompletesMerge() const { return missingStep1Heroes % InGameCharacterController::heroesPerMerge == 1; }
     // Returns whether the player needs only one more hero of step 2 to merge three of them into a hero of step 3.
     bool CompletesMergeIntoStep3() const {
-      return step1HeroesUntilMaxStep == InGameCharacterController::GetStep1HeroesNeeded(2);
+      return missingStep1Heroes == InGameCharacterController::GetStep1HeroesPerHero(2);
     }
   };
   static std::vector<HeroCandidate> FindHeroCandidates(const InGameStage& stage);

@@ -22,7 +22,7 @@ void HPController_Monster_DungeonBoss::TakeDamage(const DamageSource& source, fl
   if (!instantDeath) damage = GetDamageAfterDefense(damage);
   InGameStage& stage = *InGameStage::Instance();
   if (source.hero != CharacterType::None)
-    stage.Board->AddCharacterDamageMeter(source.hero, source.step, std::min(CurHP, damage));
+    stage.Board->AddCharacterDamageMeter(source.hero, source.heroStep, std::min(CurHP, damage));
   OnDamage(damage);
   ActiveFlashEffect();
   ShowHitEffect();

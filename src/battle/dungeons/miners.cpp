@@ -14,7 +14,7 @@ void HPController_Monster_GoblinMineWorker::TakeDamage(const DamageSource& sourc
                                                        bool instantDeath) {
   if (!instantDeath) damage = GetDamageAfterDefense(damage);
   if (source.hero != CharacterType::None)
-    InGameStage::Instance()->Board->AddCharacterDamageMeter(source.hero, source.step, damage);
+    InGameStage::Instance()->Board->AddCharacterDamageMeter(source.hero, source.heroStep, damage);
   OnDamage(damage);
   ActiveFlashEffect();
   if (CurHP <= 0) {

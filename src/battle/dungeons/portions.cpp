@@ -47,39 +47,40 @@ std::vector<InGameDropItemController_Dungeon::LootPortion> InGameDropItemControl
 }
 
 InGameDropItemController_Dungeon::LootPortion InGameDropItemController_Dungeon::GetPartOfNextLootPortion(
-    float partRatio) const {
+    float nextPortionFraction) const {
   if (nextLootPortionIndex_ >= lootPortions_.size()) return {};
-  if (partRatio >= 1) return lootPortions_[nextLootPortionIndex_];
+  if (nextPortionFraction >= 1) return lootPortions_[nextLootPortionIndex_];
   LootPortion partialPortion;
   for (const auto& [type, amount] : lootPortions_[nextLootPortionIndex_]) {
-    const BigInteger scaledAmount = Function::MoneyFormatter::ScaleToBigInteger(amount, std::max(partRatio, 0.f));
+    const BigInteger scaledAmount =
+        Function::MoneyFormatter::ScaleToBigInteger(amount, std::max(nextPortionFraction, 0.f));
     partialPortion[type] = std::min<BigInteger>(scaledAmount, amount - 1);  // never the whole amount
   }
   return partialPortion;
 }
 
-void InGameDropItemController_Dungeon::GrantDropsAndPartOfNextLootPortion(float partRatio) {
-  LootPortion totalAmounts = GetPartOfNextLootPortion(partRatio);
+void InGameDropItemController_Dungeon::GrantEarnedLoot(float nextPortionFraction) {
+  LootPortion totalAmounts = GetPartOfNextLootPortion(nextPortionFraction);
   for (const auto& [type, amount] : droppedAmounts_) totalAmounts[type] += amount;
-  for (const auto& [type, amount] : totalAmounts) GrantMissingAmount(type, amount);
+  for (const auto& [type, amount] : totalAmounts) GrantUpToTotal(type, amount);
 }
 
 void InGameDropItemController_Dungeon::AddCurrency(CurrencyType type, const BigInteger& value) {
   if (!droppedAmounts_.contains(type)) return InGameDropItemController::AddCurrency(type, value);
-  GrantMissingAmount(type, collectedAmounts_[type] += value);
+  GrantUpToTotal(type, collectedAmounts_[type] += value);
 }
 
-void InGameDropItemController_Dungeon::GrantMissingAmount(CurrencyType type, const BigInteger& totalAmount) {
+void InGameDropItemController_Dungeon::GrantUpToTotal(CurrencyType type, const BigInteger& totalAmount) {
   const BigInteger missingAmount = totalAmount - grantedAmounts_[type];
   if (missingAmount <= 0) return;
   grantedAmounts_[type] = totalAmount;
   InGameDropItemController::AddCurrency(type, missingAmount);
 }
 
-void InGameDropItemController_Dungeon::DropItem(MonsterController& monster, float partRatio) {
+void InGameDropItemController_Dungeon::DropItem(MonsterController& monster, float nextPortionFraction) {
   constexpr float dropRadius = 0.9f;
   const Vec2 center = monster.GetCenter();
-  for (const auto& [type, amount] : GetPartOfNextLootPortion(partRatio)) {
+  for (const auto& [type, amount] : GetPartOfNextLootPortion(nextPortionFraction)) {
     droppedAmounts_[type] += amount;
     if (amount <= 0) continue;
     if (Function::IsIngredient(type))

@@ -12,21 +12,21 @@ class InGameDropItemController_Dungeon : public InGameDropItemController {
   void Clear() override;
   void SetDropItem() override;
   void DropItem(MonsterController& monster) override { DropItem(monster, 1); }
-  // Drops a part of the monster's loot. If `partRatio` is 1, drops all of it.
-  void DropItem(MonsterController& monster, float partRatio);
+  // Drops a part of the monster's loot. If `nextPortionFraction` is 1, drops all of it.
+  void DropItem(MonsterController& monster, float nextPortionFraction);
   // Grants all dropped loot, even if the player hasn't collected it yet. Also grants a part of the next monster's loot.
-  // For example, `partRatio` 0.5 grants half of it. No loot is granted twice.
-  void GrantDropsAndPartOfNextLootPortion(float partRatio);
+  // For example, `nextPortionFraction` 0.5 grants half of it. No loot is granted twice.
+  void GrantEarnedLoot(float nextPortionFraction);
   void AddCurrency(CurrencyType type, const BigInteger& value) override;
   const LootPortion& GetDroppedItems() const { return droppedAmounts_; }
-  LootPortion GetPartOfNextLootPortion(float partRatio) const;  // doesn't grant anything
+  LootPortion GetPartOfNextLootPortion(float nextPortionFraction) const;  // doesn't grant anything
 
   // Divides the loot at random into ten portions with nearly the same number of items.
   static std::vector<LootPortion> Split(LootPortion allRewards);
 
  private:
   // Grants more of this item, until the player has got `totalAmount` in this battle.
-  void GrantMissingAmount(CurrencyType type, const BigInteger& totalAmount);
+  void GrantUpToTotal(CurrencyType type, const BigInteger& totalAmount);
   std::vector<LootPortion> lootPortions_;
   // The loot since the battle began: dropped by monsters, collected by the player, and already granted to him.
   LootPortion droppedAmounts_, collectedAmounts_, grantedAmounts_;

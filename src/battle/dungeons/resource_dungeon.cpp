@@ -71,7 +71,7 @@ void InGameStage_Dungeon::OnEnd(bool isClear) {
 
 void InGameStage_Dungeon::GrantRewardsSoFar() {
   if (auto* drops = dynamic_cast<InGameDropItemController_Dungeon*>(Drops))
-    drops->GrantDropsAndPartOfNextLootPortion(GetTargetLostHealthRatio(*this));
+    drops->GrantEarnedLoot(GetTargetLostHealthRatio(*this));
 }
 
 // Grants new rewards every second, so that the player keeps them if he closes the game during the battle.

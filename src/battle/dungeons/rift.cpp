@@ -60,10 +60,10 @@ void InGameStage_Dungeon_Rift::PrepareStage() {
       placePart->SetActive(false);
 }
 
-std::map<int, MonsterType> InGameStage_Dungeon_Rift::ChooseMonsterTypes() const {
+std::map<int, MonsterType> InGameStage_Dungeon_Rift::DetermineMonsterTypesByNumber() const {
   const int highestLevel = GetHighestStageLevel();
   std::map<MonsterRole, std::vector<MonsterType>> unusedTypesByRole;  // refilled when all types have been used
-  std::map<int, MonsterType> monsterTypes = InGameStage::ChooseMonsterTypes();
+  std::map<int, MonsterType> monsterTypes = InGameStage::DetermineMonsterTypesByNumber();
   for (auto& [monsterNo, type] : monsterTypes) {
     if (GetMonsterRole(monsterNo) == MonsterRole::Goblin) continue;
     const MonsterRole role =
@@ -112,8 +112,8 @@ void InGameStage_Dungeon_Rift::OnLevelCleared() {
     rift.SetRiftLevel(Setup.stageNo);
     Hooks::Get().RequestUpdateUserInfo();
   }
-  const BigInteger uncollectedPoints =
-      Table_Dungeon::Instance()->GetDungeonRiftPoint(Setup.stageNo) - GetRewardSoFar().second;
+  const auto [riftPointType, earnedPoints] = GetRewardSoFar();
+  const BigInteger uncollectedPoints = Table_Dungeon::Instance()->GetDungeonRiftPoint(Setup.stageNo) - earnedPoints;
   if (uncollectedPoints > 0) Drops->AddCurrency(CurrencyType::RiftPoint, uncollectedPoints);
   if (victoryTransition) victoryTransition->Play();
 }

@@ -9,7 +9,7 @@ class ClipPlayer;
 
 class InGameStage_Dungeon_Rift : public InGameStage {
  public:
-  std::map<int, MonsterType> ChooseMonsterTypes() const override;
+  std::map<int, MonsterType> DetermineMonsterTypesByNumber() const override;
   void StrengthenMonster(MonsterData& row) const override;
   int GetIngredientDropCount(CurrencyType) const override { return 0; }
   std::pair<CurrencyType, BigInteger> GetRewardSoFar() const override;

@@ -52,7 +52,7 @@ void InGameStage_Dungeon_InfinityTower::ShowResistanceNotes() {
 
 // ---- monsters ----
 
-std::map<int, MonsterType> InGameStage_Dungeon_InfinityTower::ChooseMonsterTypes() const {
+std::map<int, MonsterType> InGameStage_Dungeon_InfinityTower::DetermineMonsterTypesByNumber() const {
   const int highestStage =
       Function::GetStageLevel(UserDataManager::HighestChapter(), UserDataManager::HighestStageNo());
   const auto rollStage = [&] { return highestStage < 2 ? 1 : GetRandom().Int(2, highestStage + 1); };
@@ -64,7 +64,7 @@ std::map<int, MonsterType> InGameStage_Dungeon_InfinityTower::ChooseMonsterTypes
         Table_Monster::Instance()->GetMonsterData(Function::GetChapterNo(level), Function::GetStageNo(level), no);
     return row ? row->MonsterType : MonsterType::None;
   };
-  std::map<int, MonsterType> types = InGameStage::ChooseMonsterTypes();
+  std::map<int, MonsterType> types = InGameStage::DetermineMonsterTypesByNumber();
   for (auto& [no, type] : types) {
     using namespace MonsterNumber;
     if (GetMonsterRole(no) == MonsterRole::Goblin) continue;

@@ -8,7 +8,7 @@ class TextVisual;
 
 class InGameStage_Dungeon_InfinityTower : public InGameStage {
  public:
-  std::map<int, MonsterType> ChooseMonsterTypes() const override;
+  std::map<int, MonsterType> DetermineMonsterTypesByNumber() const override;
   void StrengthenMonster(MonsterData& row) const override;
   int GetIngredientDropCount(CurrencyType ingredient) const override;
 

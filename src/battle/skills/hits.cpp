@@ -47,29 +47,29 @@ bool Contains(const List& list, const MonsterController& monster) {
 
 void SkillFunction_OnHit::Execute() {
   PenerateReduceRatio = 0;
-  debuffTickSeconds_ = Skill->GetValue(debuffTickTimeColumn);
+  secondsPerDebuffTick_ = Skill->GetValue(debuffTickTimeColumn);
   debuffTickCount_ = Skill->GetCount(debuffTickCountColumn);
   const DebuffUpgrade* upgrade = FindDebuffUpgrade(hitDebuffType);
   if (!upgrade) return;
   if (upgrade->doesDamage)
     debuffTickCount_ += Skill->GetRoundedUpgradeValue(upgrade->durationUpgrade);
   else
-    debuffTickSeconds_ += Skill->GetUpgradeValue(upgrade->durationUpgrade);
+    secondsPerDebuffTick_ += Skill->GetUpgradeValue(upgrade->durationUpgrade);
 }
 
 // Debuffs without a strength, such as Stun, don't read the column `debuffStrengthColumn`.
-TableColumnUse SkillFunction_OnHit::GetTableColumnUse(std::string_view columnFieldName) const {
+TableColumnUse SkillFunction_OnHit::GetUseOfTableColumn(std::string_view columnMemberName) const {
   const DebuffUpgrade* upgrade = FindDebuffUpgrade(hitDebuffType);
   const bool hasStrengthUpgrade = upgrade && upgrade->strengthUpgrade != None;
-  const bool isDebuffField = columnFieldName.starts_with("debuff"),
-             isStrengthField = columnFieldName == "debuffStrengthColumn";
+  const bool isDebuffField = columnMemberName.starts_with("debuff"),
+             isStrengthField = columnMemberName == "debuffStrengthColumn";
   const bool hasDebuff = hitDebuffType != DebuffType::None;
   const bool isColumnUnread = (isStrengthField && !hasStrengthUpgrade) || (isDebuffField && !hasDebuff);
   return isColumnUnread ? TableColumnUse::Unread : TableColumnUse::Needed;
 }
 
 void SkillFunction_OnHit::Clear() {
-  monstersInside_.clear();
+  monstersInHitArea_.clear();
   debuffedMonsters_.clear();
 }
 
@@ -78,7 +78,7 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
   const bool isCritical = skills.GetCriticalChance(Skill->GetUpgradeValue(Skill_CriticalRatio));
   if (!monster || !monster->IsAlive()) {
     constexpr float shownDamage = 10, shownMaxHP = 100;  // an effect as for a weak hit
-    if (!instantDeathHPRatioColumn)
+    if (instantDeathHPRatioColumn == noColumn)
       OnHitEffect(shownDamage, shownMaxHP, 1, monster ? monster->GetFeetPosition() : Owner().WorldPosition());
     return false;
   }
@@ -94,9 +94,10 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
   if (hitDebuffType != DebuffType::None) OnHitDebuff(*monster, debuffTickCount_, GetDebuffStrength(heroDamage));
   SoundManager::ActiveSound(hitSoundType);
 
-  const float instantDeathPercent = instantDeathHPRatioColumn ? Skill->GetValue(instantDeathHPRatioColumn) +
-                                                                    Skill->GetUpgradeValue(Skill_Upgrade_InstantDeath)
-                                                              : 0;
+  const float instantDeathPercent =
+      instantDeathHPRatioColumn != noColumn
+          ? Skill->GetValue(instantDeathHPRatioColumn) + Skill->GetUpgradeValue(Skill_Upgrade_InstantDeath)
+          : 0;
   constexpr bool showsCritical = false, isInstantDeath = true;
   const bool canDieAtOnce = monster->HP->CurHP > 0 && !monster->IsBoss && !isGoldenGoblin;
   if (canDieAtOnce && instantDeathPercent > 0 && monster->HP->HPRatio() <= instantDeathPercent * 0.01f)
@@ -108,7 +109,7 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
 // weakened.
 float SkillFunction_OnHit::GetDebuffStrength(float heroDamage) const {
   const DebuffUpgrade* upgrade = FindDebuffUpgrade(hitDebuffType);
-  if (debuffStrengthColumn < 1 || !upgrade) return 0;
+  if (debuffStrengthColumn == noColumn || !upgrade) return 0;
   const float percent = Skill->GetValue(debuffStrengthColumn),
               bonusPercent = Skill->GetUpgradeValue(upgrade->strengthUpgrade);
   return upgrade->doesDamage ? heroDamage * percent / 100 * (1 + bonusPercent / 100) : percent + bonusPercent;
@@ -119,32 +120,32 @@ void SkillFunction_OnHit::OnHitDebuff(MonsterController& monster, int tickCount,
     if (Contains(debuffedMonsters_, monster)) return;
     debuffedMonsters_.push_back(monster);
   }
-  monster.Buff->RegistDebuff(hitDebuffType, Skill->Caster, tickCount, debuffStrength, debuffTickSeconds_);
+  monster.Buff->RegistDebuff(hitDebuffType, Skill->Caster, tickCount, debuffStrength, secondsPerDebuffTick_);
 }
 
 // Shows the visual effect of a hit. This effect is larger if the hit does more damage.
-void SkillFunction_OnHit::OnHitEffect(float damage, float maxHP, float scale, Vec2 position) {
+void SkillFunction_OnHit::OnHitEffect(float damage, float maxHP, float maxScale, Vec2 position) {
   const bool areTooManyEffects = !InGameSkillManager::Instance()->TryReserveHitEffect();
   if (areTooManyEffects) return;
   Effect* effect = EffectManager::Generate(hitEffectType, position);
   if (!effect) return;
   constexpr float minScale = 0.5f;
   const float damageRatio = maxHP > 0 ? std::pow(std::clamp(damage / maxHP, 0.f, 1.f), 0.9f) : 1;
-  effect->Owner().SetScale(minScale + std::max(0.f, std::min(scale, 1.f) - minScale) * damageRatio);
+  effect->Owner().SetScale(minScale + std::max(0.f, std::min(maxScale, 1.f) - minScale) * damageRatio);
   // HitEffect_NormalHit has a child object for each element. Only the child for the hero's element is visible.
   if (hitEffectType == EffectType::HitEffect_NormalHit)
     for (Object* damageTypeEffect : effect->Owner().Children())
-      damageTypeEffect->SetActive(damageTypeEffect->Name() == Name(Skill->Caster.type));
+      damageTypeEffect->SetActive(damageTypeEffect->Name() == Name(Skill->Caster.damageType));
 }
 
 void SkillFunction_OnHit::AddHitList(MonsterController& monster) {
-  if (Contains(monstersInside_, monster)) return;
-  monstersInside_.push_back(monster);
+  if (Contains(monstersInHitArea_, monster)) return;
+  monstersInHitArea_.push_back(monster);
   OnHit(&monster);
 }
 
 void SkillFunction_OnHit::RemoveHitList(MonsterController& monster) {
-  std::erase(monstersInside_, Handle<MonsterController>(monster));
+  std::erase(monstersInHitArea_, Handle<MonsterController>(monster));
 }
 
 // ---- repeated hits ----
@@ -152,14 +153,14 @@ void SkillFunction_OnHit::RemoveHitList(MonsterController& monster) {
 void SkillFunction_OnHit_Repeat::Execute() {
   SkillFunction_OnHit::Execute();
   isActive_ = true;
-  areCollisionsKnown_ = false;
-  isEndless_ = !hitCountColumn && !durationColumn;
+  hasCheckedCollisions_ = false;
+  isEndless_ = hitCountColumn == noColumn && durationColumn == noColumn;
   secondsToNextHit_ = Skill->GetValue(startWaitColumn);
   interval_ = Skill->GetValue(intervalColumn);
   if (interval_ <= 0) return Skill->Fail("has no time between two hits");
   constexpr float roundingError = 1e-4f;
-  remainingHits_ = durationColumn ? int(Skill->GetValue(durationColumn) / interval_ + roundingError)
-                                  : Skill->GetCount(hitCountColumn);
+  remainingHits_ = durationColumn != noColumn ? int(Skill->GetValue(durationColumn) / interval_ + roundingError)
+                                              : Skill->GetCount(hitCountColumn);
 }
 
 void SkillFunction_OnHit_Repeat::Clear() {
@@ -171,7 +172,7 @@ void SkillFunction_OnHit_Repeat::Clear() {
 }
 
 void SkillFunction_OnHit_Repeat::OnUpdate(float seconds) {
-  if (!isActive_ || !areCollisionsKnown_ || !IsPlaying() || interval_ <= 0) return;
+  if (!isActive_ || !hasCheckedCollisions_ || !IsPlaying() || interval_ <= 0) return;
   secondsToNextHit_ -= seconds;
   while (secondsToNextHit_ <= 0 && isActive_ && IsPlaying()) {
     if (!isEndless_ && remainingHits_-- < 1) {
@@ -181,23 +182,23 @@ void SkillFunction_OnHit_Repeat::OnUpdate(float seconds) {
     secondsToNextHit_ += interval_;
     const bool isLastHit = remainingHits_ == 0;
     constexpr float extraSecondsAfterLastHit = 0.25f;
-    if (durationColumn && isLastHit) secondsToNextHit_ += extraSecondsAfterLastHit;
-    monstersToHit_ = monstersInside_;  // a copy, because the death of a monster changes the list
+    if (durationColumn != noColumn && isLastHit) secondsToNextHit_ += extraSecondsAfterLastHit;
+    monstersToHit_ = monstersInHitArea_;  // a copy, because the death of a monster changes the list
     for (size_t i = 0; i < monstersToHit_.size() && IsPlaying(); ++i)
       if (monstersToHit_[i]) OnHit(monstersToHit_[i].Get());
   }
 }
 
 void SkillFunction_OnHit_Repeat::AddHitList(MonsterController& monster) {
-  if (!Contains(monstersInside_, monster)) monstersInside_.push_back(monster);
+  if (!Contains(monstersInHitArea_, monster)) monstersInHitArea_.push_back(monster);
 }
 
 void SkillFunction_OnHit_Repeat::RemoveHitList(MonsterController& monster) {
   SkillFunction_OnHit::RemoveHitList(monster);
-  RemoveAppliedDebuff(monster);
+  RemovePreviousDebuff(monster);
 }
 
-void SkillFunction_OnHit_Repeat::RemoveAppliedDebuff(const MonsterController& monster) {
+void SkillFunction_OnHit_Repeat::RemovePreviousDebuff(const MonsterController& monster) {
   const auto found = std::find_if(appliedDebuffs_.begin(), appliedDebuffs_.end(),
                                   [&](auto& applied) { return applied.monster == &monster; });
   if (found == appliedDebuffs_.end()) return;
@@ -209,11 +210,11 @@ void SkillFunction_OnHit_Repeat::RemoveAppliedDebuff(const MonsterController& mo
 // Replaces the debuff of the previous hit. The new debuff must end before the next hit replaces it, because poison does
 // its damage only at the end.
 void SkillFunction_OnHit_Repeat::OnHitDebuff(MonsterController& monster, int tickCount, float debuffStrength) {
-  const float adjustedTickSeconds =
-      debuffTickSeconds_ > secondsToNextHit_ ? debuffTickSeconds_ - secondsToNextHit_ : debuffTickSeconds_;
+  const float tickSecondsBeforeNextHit =
+      secondsPerDebuffTick_ > secondsToNextHit_ ? secondsPerDebuffTick_ - secondsToNextHit_ : secondsPerDebuffTick_;
   const uint32_t debuffNo =
-      monster.Buff->RegistDebuff(hitDebuffType, Skill->Caster, tickCount, debuffStrength, adjustedTickSeconds);
+      monster.Buff->RegistDebuff(hitDebuffType, Skill->Caster, tickCount, debuffStrength, tickSecondsBeforeNextHit);
   if (!debuffNo) return;
-  RemoveAppliedDebuff(monster);
+  RemovePreviousDebuff(monster);
   appliedDebuffs_.push_back({monster, debuffNo});
 }

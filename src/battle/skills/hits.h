@@ -21,7 +21,7 @@ class SkillFunction_OnHit : public SkillFunction {
 
   void Execute() override;
   void Clear() override;
-  TableColumnUse GetTableColumnUse(std::string_view columnFieldName) const override;
+  TableColumnUse GetUseOfTableColumn(std::string_view columnMemberName) const override;
   bool OnHit(MonsterController* monster);  // returns true if a living monster was hit
 
   virtual void AddHitList(MonsterController& monster);     // called when a monster enters the skill's area; hits it
@@ -31,10 +31,10 @@ class SkillFunction_OnHit : public SkillFunction {
 
  protected:
   virtual void OnHitDebuff(MonsterController& monster, int tickCount, float debuffStrength);
-  void OnHitEffect(float damage, float maxHP, float scale, Vec2 position);
+  void OnHitEffect(float damage, float maxHP, float maxScale, Vec2 position);
 
-  std::vector<Handle<MonsterController>> monstersInside_;  // the monsters in the skill's area
-  float debuffTickSeconds_ = 0;
+  std::vector<Handle<MonsterController>> monstersInHitArea_;
+  float secondsPerDebuffTick_ = 0;
 
  private:
   float GetDebuffStrength(float heroDamage) const;
@@ -58,7 +58,7 @@ class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
   void RemoveHitList(MonsterController& monster) override;
 
  protected:
-  void OnFixedUpdate(float) override { areCollisionsKnown_ = true; }
+  void OnFixedUpdate(float) override { hasCheckedCollisions_ = true; }
   void OnUpdate(float seconds) override;
   void OnHitDebuff(MonsterController& monster, int tickCount, float debuffStrength) override;
 
@@ -67,12 +67,12 @@ class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
     Handle<MonsterController> monster;
     uint32_t debuffNo;
   };
-  void RemoveAppliedDebuff(const MonsterController& monster);
+  void RemovePreviousDebuff(const MonsterController& monster);
   std::vector<AppliedDebuff> appliedDebuffs_;
   std::vector<Handle<MonsterController>> monstersToHit_;
   float secondsToNextHit_ = 0, interval_ = 0;  // seconds
   int remainingHits_ = 0;
   bool isActive_ = false, isEndless_ = false;
-  // Whether OnFixedUpdate has run since Execute. Before that, monstersInside_ is still empty.
-  bool areCollisionsKnown_ = false;
+  // Whether OnFixedUpdate has run since Execute. Before that, monstersInHitArea_ is still empty.
+  bool hasCheckedCollisions_ = false;
 };

@@ -103,7 +103,7 @@ void SkillFunction_Line_Grow::Execute() {
   growSpeed_ = Skill->GetValue(speedColumn);
   if (growSpeed_ <= 0) return Skill->Fail("doesn't grow: its speed is 0");
   remainingPhaseSeconds_ =
-      Skill->GetValue(durationColumn) + float(Skill->GetRoundedUpgradeValue(UpgradeAbilityType::Skill_Duration));
+      Skill->GetValue(growDurationColumn) + float(Skill->GetRoundedUpgradeValue(UpgradeAbilityType::Skill_Duration));
   lineStartDistance_ = lineEndDistance_ = 0;
   phase_ = Phase::Growing;
   collider_->SetEnabled(true);
@@ -125,12 +125,14 @@ void SkillFunction_Line_Grow::SetBeamPath(Vec2 direction) {
 
 void SkillFunction_Line_Grow::SetWhipPath() {
   constexpr float halfFieldWidth = 5;
-  constexpr float minTargetOrderRatio = 0.2f, maxTargetOrderRatio = 0.8f;
+  constexpr float minTargetEntryOrder = 0.2f, maxTargetEntryOrder = 0.8f;
   const MonsterController* monster =
-      InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(minTargetOrderRatio, maxTargetOrderRatio);
+      InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(minTargetEntryOrder, maxTargetEntryOrder);
   const Vec2 target = monster ? monster->GetCenter() : Skill->TargetPosition;
-  const float angle = ToRadians(GetRandom().Float(Skill->GetValue(minAngleColumn), Skill->GetValue(maxAngleColumn)));
-  const float slope = std::abs(std::sin(angle)) > 1e-3f ? -std::cos(angle) / std::sin(angle) : 0;
+  const float angleFromVertical =
+      ToRadians(GetRandom().Float(Skill->GetValue(minAngleColumn), Skill->GetValue(maxAngleColumn)));
+  const float slope =
+      std::abs(std::sin(angleFromVertical)) > 1e-3f ? -std::cos(angleFromVertical) / std::sin(angleFromVertical) : 0;
   const float startX = GetRandom().Float() < 0.5f ? halfFieldWidth : -halfFieldWidth, endX = -startX;
   const auto getLineY = [&](float x) { return target.y + (x - target.x) * slope; };
   BeginPath({startX, getLineY(startX)});
@@ -138,9 +140,9 @@ void SkillFunction_Line_Grow::SetWhipPath() {
 }
 
 void SkillFunction_Line_Grow::GetLine() {
-  constexpr float minTargetOrderRatio = 0.5f, maxTargetOrderRatio = 0.8f;
+  constexpr float minTargetEntryOrder = 0.5f, maxTargetEntryOrder = 0.8f;
   const MonsterController* monster =
-      InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(minTargetOrderRatio, maxTargetOrderRatio);
+      InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(minTargetEntryOrder, maxTargetEntryOrder);
   const Vec2 start = Skill->CasterPosition, end = monster ? monster->GetCenter() : Skill->TargetPosition;
   const float maxBend = Skill->GetValue(maxBendColumn), ratioStep = std::max(0.02f, Skill->GetValue(bezierRatioColumn));
   const Vec2 direction = (end - start).Normalized();
@@ -171,7 +173,8 @@ void SkillFunction_Line_Grow::OnFixedUpdate(float seconds) {
   else
     lineEndDistance_ = std::min(PathLength(), lineEndDistance_ + growSpeed_ * seconds);
   SetLength(lineStartDistance_, lineEndDistance_);
-  const bool isFullyGrown = durationColumn ? remainingPhaseSeconds_ <= 0 : lineEndDistance_ >= PathLength();
+  const bool isFullyGrown =
+      growDurationColumn != noColumn ? remainingPhaseSeconds_ <= 0 : lineEndDistance_ >= PathLength();
   if (phase_ == Phase::Growing && isFullyGrown) {
     phase_ = Phase::Staying;
     remainingPhaseSeconds_ = Skill->GetValue(stayTimeColumn);

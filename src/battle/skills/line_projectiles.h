@@ -63,15 +63,15 @@ class SkillFunction_Line_Grow : public SkillFunction_Line {
  public:
   LineGrowth growth = LineGrowth::Beam;
   int speedColumn = 3;
-  int durationColumn = 0;  // the column with the seconds in which the line grows; 0: it grows to the end of its path
-  int stayTimeColumn = 0;  // the column with the seconds for which the line keeps its full length
+  int growDurationColumn = 0;  // the column with the seconds of growth; 0: the line grows to the end of its path
+  int stayTimeColumn = 0;      // the column with the seconds for which the line keeps its full length
   int minAngleColumn = 0, maxAngleColumn = 0;  // for a Whip: the columns with the smallest and the largest angle
   int bezierRatioColumn = 0;          // for a Vine: the column with the step from 0 to 1 between two of its points
   int maxBendColumn = 0;              // for a Vine: the column with the largest bend of its curve, in units
   float withdrawSpeedFactor = 1;      // how fast the line disappears; 1: as fast as it grows
   bool hitsWhileDisappearing = true;  // whether the line hits monsters while it disappears
-  FIELDS_AFTER(SkillFunction_Line, growth, speedColumn, durationColumn, stayTimeColumn, minAngleColumn, maxAngleColumn,
-               bezierRatioColumn, maxBendColumn, withdrawSpeedFactor, hitsWhileDisappearing)
+  FIELDS_AFTER(SkillFunction_Line, growth, speedColumn, growDurationColumn, stayTimeColumn, minAngleColumn,
+               maxAngleColumn, bezierRatioColumn, maxBendColumn, withdrawSpeedFactor, hitsWhileDisappearing)
   void Execute() override;
   void SetDirection(Vec2 direction) override;
 

@@ -70,7 +70,7 @@ bool SkillFunction_Move::ReadSpeedOrFail() {
 
 void SkillFunction_Move::Execute() {
   if (!ReadSpeedOrFail()) return;
-  if (targetOrderRange != Vec2()) Skill->AimAtRandomMonster(targetOrderRange);
+  if (targetEntryOrderRange != Vec2()) Skill->AimAtRandomMonster(targetEntryOrderRange);
   if (mode == MoveMode::FromBelowTarget) Owner().SetWorldPosition({Skill->TargetPosition.x, Skill->CasterPosition.y});
   if (mode == MoveMode::FromScreenBottom) {
     const float bottom = InGameStage::Instance()->Camera->stageCamera->VisibleArea().min.y;
@@ -83,16 +83,16 @@ void SkillFunction_Move::Execute() {
 }
 
 void SkillFunction_Move::SetDirection(Vec2 direction) {
-  if (targetOrderRange == Vec2()) SetVelocity(direction);
+  if (targetEntryOrderRange == Vec2()) SetVelocity(direction);
 }
 
 void SkillFunction_Move::SetVelocity(Vec2 direction) {
   if (angleOffset != 0) direction = Matrix::Compose({}, angleOffset, {1, 1}).TransformVector(direction);
   velocity_ = direction.Normalized() * speed_;
-  SetDrawingVelocityAndRotation(velocity_);
+  SetVisualVelocityAndRotation(velocity_);
 }
 
-void SkillFunction_Move::SetDrawingVelocityAndRotation(Vec2 velocity) {
+void SkillFunction_Move::SetVisualVelocityAndRotation(Vec2 velocity) {
   appearance_->velocity = velocity;
   if (velocity != Vec2()) RotateTowards(velocity);
 }
@@ -167,16 +167,16 @@ void SkillFunction_Move_Bounce::Execute() {
   const float flightTime = (Skill->TargetPosition - Owner().WorldPosition()).Length() / speed_;
   // The first bounce is shorter than the others, so that the projectile touches the ground exactly at the target
   // position.
-  const float incompleteBounceSeconds = std::fmod(flightTime, secondsPerBounce);
-  secondsInCurrentBounce_ = incompleteBounceSeconds > 1e-4f ? secondsPerBounce - incompleteBounceSeconds : 0;
+  const float leftoverFlightSeconds = std::fmod(flightTime, secondsPerBounce);
+  elapsedBounceSeconds_ = leftoverFlightSeconds > 1e-4f ? secondsPerBounce - leftoverFlightSeconds : 0;
 }
 
 void SkillFunction_Move_Bounce::Advance(float seconds) {
   Owner().SetWorldPosition(Owner().WorldPosition() + velocity_ * seconds);
-  secondsInCurrentBounce_ += seconds;
-  const bool hasLanded = secondsInCurrentBounce_ >= secondsPerBounce;
-  if (hasLanded) secondsInCurrentBounce_ -= secondsPerBounce;
-  const float progress = secondsInCurrentBounce_ / secondsPerBounce;
+  elapsedBounceSeconds_ += seconds;
+  const bool hasLanded = elapsedBounceSeconds_ >= secondsPerBounce;
+  if (hasLanded) elapsedBounceSeconds_ -= secondsPerBounce;
+  const float progress = elapsedBounceSeconds_ / secondsPerBounce;
   if (ball) ball->SetPosition({0, height * 4 * progress * (1 - progress)});
   if (hasLanded) ReportEvent(SkillEvent::Arrived);
 }
@@ -197,9 +197,10 @@ void SkillFunction_Move_Curve::Execute() {
   flownDistance_ = 0;
   endDirection_ = (target - controlPoint).Normalized();
   if (endDirection_ == Vec2()) endDirection_ = {0, 1};
-  SetDrawingVelocityAndRotation(GetStartVelocityAtUnitSpeed(controlPoints_, curveLength_) *
-                                (speedCurve.GetValue(0) * speed_));
-  if (targetOrderRange != Vec2()) Skill->AimAtRandomMonster(targetOrderRange);  // the target of the next projectile
+  SetVisualVelocityAndRotation(GetStartVelocityAtUnitSpeed(controlPoints_, curveLength_) *
+                               (speedCurve.GetValue(0) * speed_));
+  if (targetEntryOrderRange != Vec2())
+    Skill->AimAtRandomMonster(targetEntryOrderRange);  // the target of the next projectile
 }
 
 void SkillFunction_Move_Curve::Advance(float seconds) {
@@ -215,8 +216,8 @@ void SkillFunction_Move_Boomerang::Execute() {
   if (!ReadSpeedOrFail()) return;
   isReturning_ = false;
   SetBezier(Skill->CasterPosition, Skill->TargetPosition + Vec2{loopWidth, 0}, Skill->TargetPosition);
-  SetDrawingVelocityAndRotation(GetStartVelocityAtUnitSpeed(controlPoints_, curveLength_) *
-                                (speedCurve.GetValue(0) * speed_));
+  SetVisualVelocityAndRotation(GetStartVelocityAtUnitSpeed(controlPoints_, curveLength_) *
+                               (speedCurve.GetValue(0) * speed_));
 }
 
 void SkillFunction_Move_Boomerang::SetBezier(Vec2 start, Vec2 controlPoint, Vec2 end) {
@@ -248,7 +249,7 @@ void SkillFunction_Move_GoToTarget::Execute() {
   targetPosition_ = Owner().WorldPosition();
   Owner().SetWorldPosition(targetPosition_ + Vec2{GetRandom().Float(startOffsetRange.min.x, startOffsetRange.max.x),
                                                   GetRandom().Float(startOffsetRange.min.y, startOffsetRange.max.y)});
-  SetDrawingVelocityAndRotation((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
+  SetVisualVelocityAndRotation((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_GoToTarget::Advance(float seconds) {
@@ -265,24 +266,24 @@ void SkillFunction_Move_Parabola::Execute() {
   end_ = landsAheadOfMonster ? ChooseLandingPoint() : Skill->TargetPosition;
   flightSeconds_ = (end_ - start_).Length() / speed_;
   elapsedSeconds_ = 0;
-  if (flightSeconds_ > 0) SetDrawingVelocityAndRotation((end_ - start_ + Vec2{0, 4 * height}) / flightSeconds_);
+  if (flightSeconds_ > 0) SetVisualVelocityAndRotation((end_ - start_ + Vec2{0, 4 * height}) / flightSeconds_);
 }
 
 // Returns the point where this projectile lands. The projectiles of a cast are spread over all monsters.
 Vec2 SkillFunction_Move_Parabola::ChooseLandingPoint() const {
-  constexpr float goldenRatio = 0.618034f;   // spreads the projectiles evenly between monster and wall
-  constexpr size_t monsterIndexStep = 7919;  // a large prime, so that each monster is chosen equally often
+  constexpr float goldenRatio = 0.618034f;      // spreads the projectiles evenly between monster and wall
+  constexpr size_t monsterScatterPrime = 7919;  // a large prime, so that each monster is chosen equally often
   const InGameStage& stage = *InGameStage::Instance();
   const std::vector<MonsterController*>& monsters = stage.MonsterDetector->GetAllMonsters();
   if (monsters.empty()) return stage.Exp->GetRandomMapPosition();
   const size_t projectileIndex = size_t(parentProjectile ? parentProjectile->IndexInCast : 0);
-  const MonsterController& monster = *monsters[projectileIndex * monsterIndexStep % monsters.size()];
+  const MonsterController& monster = *monsters[projectileIndex * monsterScatterPrime % monsters.size()];
   const bool isAimedAtMonster = projectileIndex / monsters.size() < size_t(projectilesPerMonster);
   const bool isStanding = monster.Status->MoveSpeed() <= 0 || monster.Attack->ActiveAttack;
   if (isAimedAtMonster && isStanding)
     return monster.GetClosetPosition({monster.GetRandomPointInBody().x, monster.GetFeetPosition().y});
-  const float goldenMultiple = float(projectileIndex) * goldenRatio,
-              progressToWall = goldenMultiple - std::floor(goldenMultiple);
+  const float evenSpreadValue = float(projectileIndex) * goldenRatio,
+              progressToWall = evenSpreadValue - std::floor(evenSpreadValue);
   const bool usesRandomMapX = !isAimedAtMonster;
   return monster.Move->GetPointTowardsWall(progressToWall, usesRandomMapX);
 }
@@ -298,14 +299,14 @@ void SkillFunction_Move_Trace::Execute() {
   if (!ReadSpeedOrFail()) return;
   target_ = Skill->TargetUnit;
   targetPosition_ = Skill->TargetPosition;
-  SetDrawingVelocityAndRotation(
+  SetVisualVelocityAndRotation(
       ((target_ ? target_->GetCenter() : targetPosition_) - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_Trace::SetTarget(MonsterController& monster) {
   target_ = monster;
   targetPosition_ = monster.GetCenter();
-  SetDrawingVelocityAndRotation((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
+  SetVisualVelocityAndRotation((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_Trace::Advance(float seconds) {
@@ -325,8 +326,8 @@ void SkillFunction_Move_Trace::Advance(float seconds) {
 
 void SkillFunction_PlaceAtTarget::Execute() {
   target_ = usesSkillTarget ? Skill->TargetUnit.Get()
-                            : InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(targetOrderRange.x,
-                                                                                               targetOrderRange.y);
+                            : InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(targetEntryOrderRange.x,
+                                                                                               targetEntryOrderRange.y);
   if (target_ && !target_->IsAlive()) target_ = nullptr;
   Owner().SetWorldPosition((target_ ? target_->GetCenter() : Skill->TargetPosition) +
                            GetRandom().GetPointInCircle(scatterRadius));

@@ -27,15 +27,15 @@ class SkillFunction_Move : public SkillFunction {
   float defaultSpeed = 0;  // units per second; used if the column `speedColumn` is 0
   MoveMode mode = MoveMode::Target;
   float angleOffset = 0;           // degrees that are added to the direction of flight
-  Vec2 targetOrderRange;           // if not 0, flies to a random monster (see SkillController::AimAtRandomMonster)
+  Vec2 targetEntryOrderRange;      // if not 0, flies to a random monster (see SkillController::AimAtRandomMonster)
   bool facesMoveDirection = true;  // turns the object into the direction of flight
-  FIELDS(speedColumn, defaultSpeed, mode, angleOffset, targetOrderRange, facesMoveDirection)
+  FIELDS(speedColumn, defaultSpeed, mode, angleOffset, targetEntryOrderRange, facesMoveDirection)
 
   void Initialize(SkillController& skillController) override;
   void Execute() override;
   void Clear() override;
   void SetDirection(Vec2 direction) override;
-  TableColumnUse GetTableColumnUse(std::string_view) const override {
+  TableColumnUse GetUseOfTableColumn(std::string_view) const override {
     return defaultSpeed > 0 ? TableColumnUse::MayBeEmpty : TableColumnUse::Needed;
   }
   virtual void SetVelocity(Vec2 direction);
@@ -48,7 +48,7 @@ class SkillFunction_Move : public SkillFunction {
   void StopAndReportArrived();
   void RotateTowards(Vec2 direction);
   // Rotates the object so that it points in the direction of `velocity`, and smooths the movement between fixed steps.
-  void SetDrawingVelocityAndRotation(Vec2 velocity);
+  void SetVisualVelocityAndRotation(Vec2 velocity);
   bool ReadSpeedOrFail();  // returns false and ends the cast if the skill has no speed
   Vec2 initialPosition_;   // the object's position in the template
   Vec2 velocity_;
@@ -92,11 +92,11 @@ class SkillFunction_Move_Bounce : public SkillFunction_Move {
   void Advance(float seconds) override;
 
  private:
-  float secondsInCurrentBounce_ = 0;
+  float elapsedBounceSeconds_ = 0;
 };
 
-// Flies to the target in a curve, and then straight on. With `targetOrderRange`, each projectile of a cast has its own
-// target.
+// Flies to the target in a curve, and then straight on. With `targetEntryOrderRange`, each projectile of a cast has its
+// own target.
 class SkillFunction_Move_Curve : public SkillFunction_Move {
  public:
   Vec2 bendDistanceRange{1, 2};        // the smallest and the largest bend of the curve, in units
@@ -190,12 +190,12 @@ class SkillFunction_Move_Trace : public SkillFunction_Move {
 // Places the object at a monster. With `followsTarget`, the object then moves with the monster.
 class SkillFunction_PlaceAtTarget : public SkillFunction {
  public:
-  Vec2 targetOrderRange{0, 0.8f};  // which monsters can be picked (see SkillController::AimAtRandomMonster)
-  bool usesSkillTarget = false;    // picks the skill's target instead of a random monster
+  Vec2 targetEntryOrderRange{0, 0.8f};  // which monsters can be picked (see SkillController::AimAtRandomMonster)
+  bool usesSkillTarget = false;         // picks the skill's target instead of a random monster
   bool followsTarget = false;
   bool scalesWithTarget = false;  // the object is larger on a large monster
   float scatterRadius = 0.2f;     // the largest random distance to the monster, in units
-  FIELDS(targetOrderRange, usesSkillTarget, followsTarget, scalesWithTarget, scatterRadius)
+  FIELDS(targetEntryOrderRange, usesSkillTarget, followsTarget, scalesWithTarget, scatterRadius)
   void Execute() override;
 
  protected:

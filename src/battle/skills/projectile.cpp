@@ -48,7 +48,7 @@ void SkillFunction_Copy::Execute() {
   if (appearance_) appearance_->alpha = 1;
   currentPhaseObject_ = nullptr;
   hitCount_ = 0;
-  remainingHits_ = penetrationHitCountColumn ? Skill->GetCount(penetrationHitCountColumn) : 1;
+  remainingHits_ = penetrationHitCountColumn != noColumn ? Skill->GetCount(penetrationHitCountColumn) : 1;
   remainingHits_ += Skill->GetRoundedUpgradeValue(UpgradeAbilityType::Skill_PenetrateCount);
   const float explosionScale = Skill->GetUpgradeValue(UpgradeAbilityType::Skill_Boom);
   canExplode_ = explosionPhase && (alwaysExplodes || explosionScale > 0);
@@ -60,7 +60,7 @@ void SkillFunction_Copy::Execute() {
   }
   float delay = Skill->GetValue(delayPerProjectileColumn) * float(No);
   if (randomDelayRange != Vec2()) delay += GetRandom().Float(randomDelayRange.x, randomDelayRange.y);
-  BeginPhase(delay <= 0 ? firstPhase.Get() : waitingPhase.Get());
+  BeginPhase(delay <= 0 ? firstPhase.Get() : beforeLaunchPhase.Get());
   SlidePictureFromMuzzle();
   if (delay > 0) Start(BeginFirstPhaseAfter(delay));
 }
@@ -69,7 +69,8 @@ void SkillFunction_Copy::SlidePictureFromMuzzle() {
   constexpr float maxDistance = 2;
   const bool comesFromProjectile = spawner_->parentProjectile != nullptr;
   if (!Skill->startsAtMuzzle || !currentPhaseObject_ || comesFromProjectile) return;
-  const bool canSlideIn = currentPhaseObject_ == waitingPhase.Get() || FindPartOfCurrentPhase<SkillFunction_Move>();
+  const bool canSlideIn =
+      currentPhaseObject_ == beforeLaunchPhase.Get() || FindSkillFunctionInCurrentPhase<SkillFunction_Move>();
   if (!canSlideIn) return;
   const Vec2 offset = Skill->MuzzlePosition - currentPhaseObject_->WorldPosition();
   if (offset.SquaredLength() > maxDistance * maxDistance) return;
@@ -164,13 +165,13 @@ void SkillFunction_Copy::BeginPhase(Object* next) {
     currentPhaseObject_->SetActive(false);
   }
   currentPhaseObject_ = next;
-  ActivatePhase(*next);
+  ShowAndExecutePhase(*next);
 }
 
-void SkillFunction_Copy::ActivatePhase(Object& object) {
-  object.SetActive(false);  // restarts the phase if it is shown already
-  object.SetActive(true);
-  if (const Phase* phase = FindPhase(&object))
+void SkillFunction_Copy::ShowAndExecutePhase(Object& phaseObject) {
+  phaseObject.SetActive(false);  // restarts the phase if it is shown already
+  phaseObject.SetActive(true);
+  if (const Phase* phase = FindPhase(&phaseObject))
     for (SkillFunction* skillFunction : phase->skillFunctions) skillFunction->Execute();
 }
 
@@ -214,7 +215,7 @@ void SkillFunction_Copy::RunRuleAction(const ProjectileRule& rule, Collider* oth
       if (!rule.actionObject) return;
       if (currentPhaseObject_ && rule.actionObject.Get() != currentPhaseObject_)
         rule.actionObject->SetWorldPosition(currentPhaseObject_->WorldPosition());
-      return ActivatePhase(*rule.actionObject);
+      return ShowAndExecutePhase(*rule.actionObject);
     case ProjectileAction::Hide: return rule.actionObject ? rule.actionObject->SetActive(false) : void();
     case ProjectileAction::Hit: return hitFunction ? void(hitFunction->OnHit(monster)) : fail();
     case ProjectileAction::HitTarget: return hitFunction ? void(hitFunction->OnHit(Skill->TargetUnit.Get())) : fail();

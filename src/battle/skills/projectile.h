@@ -53,7 +53,7 @@ struct ProjectileRule {
 
 class SkillFunction_Copy : public SkillFunction {
  public:
-  Ref<Object> firstPhase, waitingPhase;  // the first phase, and the phase for the delay before that
+  Ref<Object> firstPhase, beforeLaunchPhase;  // the first phase, and the phase for the delay before that
   std::vector<ProjectileRule> rules;
   int delayPerProjectileColumn = 0;  // the column with the seconds between the starts of two projectiles
   Vec2 randomDelayRange;             // the smallest and the largest additional delay, in seconds
@@ -67,14 +67,14 @@ class SkillFunction_Copy : public SkillFunction {
   int penetrationHitCountColumn = 0, penetrationDamageLossColumn = 0;
   Ref<Object> explosionPhase;
   bool alwaysExplodes = false;
-  FIELDS(firstPhase, waitingPhase, rules, delayPerProjectileColumn, randomDelayRange, penetratesEndlessly,
+  FIELDS(firstPhase, beforeLaunchPhase, rules, delayPerProjectileColumn, randomDelayRange, penetratesEndlessly,
          penetrationHitCountColumn, penetrationDamageLossColumn, explosionPhase, alwaysExplodes)
 
   void Initialize(SkillController& skillController) override;
   void Execute() override;
   void Clear() override;
-  TableColumnUse GetTableColumnUse(std::string_view columnFieldName) const override {
-    return columnFieldName == "delayPerProjectileColumn" ? TableColumnUse::MayBeEmpty : TableColumnUse::Needed;
+  TableColumnUse GetUseOfTableColumn(std::string_view columnMemberName) const override {
+    return columnMemberName == "delayPerProjectileColumn" ? TableColumnUse::MayBeEmpty : TableColumnUse::Needed;
   }
   void SetDirection(Vec2 direction) override;  // calls SetDirection of all parts of the present phase
   void SetCopy(int no, SkillFunction_CopyExecute& spawner) { No = no, spawner_ = &spawner; }
@@ -92,7 +92,7 @@ class SkillFunction_Copy : public SkillFunction {
   virtual void OnCollision(MonsterController* monster, SkillFunction_OnHit& hitFunction);
   // Returns the first SkillFunction of type T in the present phase, or null.
   template <class T>
-  T* FindPartOfCurrentPhase() const;
+  T* FindSkillFunctionInCurrentPhase() const;
   // Ends the projectile after its last hit. The projectile fades out if it has hit several monsters. Otherwise it
   // disappears immediately.
   void ReturnAfterLastHit() { CopyReturn(hitCount_ > 1 ? ProjectileEnd::Fades : ProjectileEnd::AtOnce); }
@@ -106,7 +106,7 @@ class SkillFunction_Copy : public SkillFunction {
     std::vector<SkillFunction*> skillFunctions;
   };
   static void CollectSkillFunctions(Object& object, Phase& phase);
-  void ActivatePhase(Object& phase);
+  void ShowAndExecutePhase(Object& phaseObject);
   const Phase* FindPhase(const Object* object) const;
   void RunRuleAction(const ProjectileRule& rule, Collider* other);
   Routine BeginFirstPhaseAfter(float seconds);
@@ -125,7 +125,7 @@ class SkillFunction_Copy : public SkillFunction {
 };
 
 template <class T>
-T* SkillFunction_Copy::FindPartOfCurrentPhase() const {
+T* SkillFunction_Copy::FindSkillFunctionInCurrentPhase() const {
   if (const Phase* phase = FindPhase(currentPhaseObject_))
     for (SkillFunction* skillFunction : phase->skillFunctions)
       if (T* found = dynamic_cast<T*>(skillFunction)) return found;

@@ -27,7 +27,7 @@ void SkillController::Generate(const std::string& skillName, const SkillCast& ca
   secondsSinceCast_ = 0;
   TargetUnit = cast.target;
   Caster = cast.caster->GetDamageSource();
-  CasterPosition = cast.caster->GetSkillStart();
+  CasterPosition = cast.caster->GetSkillStartPosition();
   MuzzlePosition = cast.caster->GetMuzzlePosition();
   SkillDataInfo = cast.info;
   SetTargetPosition();
@@ -62,9 +62,9 @@ void SkillController::SetTargetPosition() {
   }
 }
 
-MonsterController* SkillController::AimAtRandomMonster(Vec2 targetOrderRange) {
-  MonsterController* monster =
-      InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(targetOrderRange.x, targetOrderRange.y);
+MonsterController* SkillController::AimAtRandomMonster(Vec2 targetEntryOrderRange) {
+  MonsterController* monster = InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(
+      targetEntryOrderRange.x, targetEntryOrderRange.y);
   if (monster) TargetPosition = monster->GetFeetPosition();
   return monster;
 }
@@ -78,7 +78,8 @@ void SkillController::Fail(std::string_view reason) {
 void SkillController::OnUpdate(float seconds) {
   if (TargetUnit && !TargetUnit->IsAlive()) TargetUnit = nullptr;  // the pool can use this object for another monster
   secondsSinceCast_ += seconds;
-  if (!maxSimultaneousCasts && secondsSinceCast_ > maxCastSeconds) Fail("doesn't end in time");
+  const bool lastsUntilReplaced = maxSimultaneousCasts > 0;
+  if (!lastsUntilReplaced && secondsSinceCast_ > maxCastSeconds) Fail("doesn't end in time");
   if (hasFailed_) Return();
 }
 
@@ -126,12 +127,12 @@ bool InGameSkillManager::LoadTemplate(const std::string& skillName) {
   return hasTemplate_[skillName];
 }
 
-SkillController* InGameSkillManager::Generate(CharacterType characterType, int step, bool isUpgraded,
+SkillController* InGameSkillManager::Generate(CharacterType characterType, int skillStep, bool isUpgraded,
                                               const SkillCast& cast) {
-  const int templateKey = int(characterType) * 10 + step * 2 + (isUpgraded ? 1 : 0);
+  const int templateKey = int(characterType) * 10 + skillStep * 2 + (isUpgraded ? 1 : 0);
   std::string& skillName = templateNamesByKey_[templateKey];
   if (skillName.empty()) {
-    skillName = GetSkillTemplateName(characterType, step);
+    skillName = GetSkillTemplateName(characterType, skillStep);
     const std::vector<std::string> templateNames = FindAssetNames("templates/skills");
     const bool hasUpgradeTemplate =
         std::binary_search(templateNames.begin(), templateNames.end(), skillName + "_Upgrade");

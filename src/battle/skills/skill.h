@@ -62,8 +62,8 @@ class SkillController : public PoolItem {
   int GetRoundedUpgradeValue(UpgradeAbilityType type) const;  // returns the same value, rounded
 
   // Moves TargetPosition to a random monster, and returns the monster. Returns null if no monster is in range.
-  // `targetOrderRange` selects a part of the monsters: {0, 0.5} is the half that came into range first.
-  MonsterController* AimAtRandomMonster(Vec2 targetOrderRange);
+  // `targetEntryOrderRange` selects a part of the monsters: {0, 0.5} is the half that came into range first.
+  MonsterController* AimAtRandomMonster(Vec2 targetEntryOrderRange);
 
   SkillOrigin origin = SkillOrigin::Caster;
   Vec2 movingTargetOffset, standingTargetOffset;  // added to TargetPosition if the target walks, or if it stands
@@ -102,7 +102,7 @@ class InGameSkillManager : public SceneSingleton<InGameSkillManager> {
   void Initialize() override;
   // Casts a skill. An upgraded skill can have its own template, with the suffix "_Upgrade". Returns null if the skill
   // has no template.
-  SkillController* Generate(CharacterType characterType, int step, bool isUpgraded, const SkillCast& cast);
+  SkillController* Generate(CharacterType characterType, int skillStep, bool isUpgraded, const SkillCast& cast);
   SkillController* Generate(const std::string& skillName, const SkillCast& cast);
   void Add(const std::string& skillName, const Template* skillTemplate);  // adds a template without loading its file
   void Return(SkillController& skill) { pool_.Return(skill); }

@@ -14,6 +14,8 @@
 class Collider;
 class SkillFunction_Copy;
 
+constexpr int noColumn = 0;  // the value of a column field if the part reads no column
+
 // Whether a part reads a column of Table_Skill, and whether the column can be empty. The tool `build/check` needs this.
 enum class TableColumnUse : uint8_t { Unread, MayBeEmpty, Needed };
 
@@ -30,7 +32,7 @@ class SkillFunction : public Component {
   virtual void Clear() {}    // called when all projectiles of the cast have ended
   // Sets the projectile's direction of flight. The vector can have any length.
   virtual void SetDirection(Vec2 /*direction*/) {}
-  virtual TableColumnUse GetTableColumnUse(std::string_view /*columnFieldName*/) const {
+  virtual TableColumnUse GetUseOfTableColumn(std::string_view /*columnMemberName*/) const {
     return TableColumnUse::Needed;
   }
 

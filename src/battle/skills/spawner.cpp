@@ -18,8 +18,8 @@ void SkillFunction_CopyExecute::Initialize(SkillController& skillController) {
 
 void SkillFunction_CopyExecute::Execute() {
   const int bonusCount = Skill->GetRoundedUpgradeValue(UpgradeAbilityType::Skill_ProjectileCount);
-  int groupCount = burstCountColumn ? Skill->GetCount(burstCountColumn) : 1;
-  groupSize_ = countColumn ? Skill->GetCount(countColumn) : count;
+  int groupCount = burstCountColumn != noColumn ? Skill->GetCount(burstCountColumn) : 1;
+  groupSize_ = countColumn != noColumn ? Skill->GetCount(countColumn) : count;
   if (kind == SpawnKind::AreaShoot) groupSize_ = std::max(1, groupSize_);
   if (countColumn)
     groupSize_ += bonusCount;
@@ -31,12 +31,12 @@ void SkillFunction_CopyExecute::Execute() {
   interval_ = Skill->GetValue(intervalColumn);
   if (projectileTemplates_.empty() || groupSize_ < 1 || groupCount < 1) return Skill->Fail("launches no projectiles");
   const int projectileCount = groupSize_ * groupCount;
-  const bool needsInterval = (intervalColumn || burstCountColumn) && projectileCount > 1;
+  const bool needsInterval = (intervalColumn != noColumn || burstCountColumn != noColumn) && projectileCount > 1;
   if (needsInterval && interval_ <= 0) return Skill->Fail("has no time between its projectiles");
   SetProjectileCount(projectileCount);
   SetStartPositions();
   for (Vec2& position : startPositions_) position -= Owner().WorldPosition();
-  const bool launchesOneByOne = intervalColumn && !burstCountColumn;
+  const bool launchesOneByOne = intervalColumn != noColumn && burstCountColumn == noColumn;
   if (launchesOneByOne) groupSize_ = 1;
   if (animator)
     Start(LaunchAfterStartAnimation());
@@ -100,7 +100,8 @@ void SkillFunction_CopyExecute::SetStartPositions() {
 }
 
 void SkillFunction_CopyExecute::GetAnglePositions() {
-  const bool pointsToTarget = generateToTarget && (!burstCountColumn || Skill->AimAtRandomMonster({0.2f, 0.5f}));
+  const bool pointsToTarget =
+      generateToTarget && (burstCountColumn == noColumn || Skill->AimAtRandomMonster({0.2f, 0.5f}));
   const Vec2 center = randomGenerate ? Skill->CasterPosition : Owner().WorldPosition();
   const Vec2 targetDirection = (Skill->TargetPosition - Owner().WorldPosition()).Normalized();
   if (groupSize_ == 1) {

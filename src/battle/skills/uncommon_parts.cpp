@@ -19,12 +19,12 @@ COMPONENT(SkillFunction_HoldClock)
 
 void SkillFunction_Copy_Leap::Execute() {
   SkillFunction_Copy::Execute();
-  remainingLeaps_ = (leapCountColumn ? Skill->GetCount(leapCountColumn) : 1) +
+  remainingLeaps_ = (leapCountColumn != noColumn ? Skill->GetCount(leapCountColumn) : 1) +
                     Skill->GetRoundedUpgradeValue(UpgradeAbilityType::Skill_ReboundCount);
 }
 
 void SkillFunction_Copy_Leap::OnCollision(MonsterController* monster, SkillFunction_OnHit& hitFunction) {
-  const auto* leapMover = FindPartOfCurrentPhase<SkillFunction_Move_Trace>();
+  const auto* leapMover = FindSkillFunctionInCurrentPhase<SkillFunction_Move_Trace>();
   const bool isLeaping = leapMover != nullptr;
   if (isLeaping) monster = leapMover->Target();
   const bool hasHitMonster = hitFunction.OnHit(monster);
@@ -36,17 +36,17 @@ void SkillFunction_Copy_Leap::OnCollision(MonsterController* monster, SkillFunct
   MonsterController* nextMonster = canLeap ? GetNearMonster(monster) : nullptr;
   if (!nextMonster) return ReturnAfterLastHit();
   if (leapPhase.Get() != currentPhaseObject_) BeginPhase(leapPhase.Get());
-  if (auto* nextMover = FindPartOfCurrentPhase<SkillFunction_Move>()) nextMover->SetTarget(*nextMonster);
+  if (auto* nextMover = FindSkillFunctionInCurrentPhase<SkillFunction_Move>()) nextMover->SetTarget(*nextMonster);
 }
 
 MonsterController* SkillFunction_Copy_Leap::GetNearMonster(const MonsterController* previousMonster) {
-  const Vec2 center = FindPartOfCurrentPhase<SkillFunction>()->Owner().WorldPosition();
+  const Vec2 center = FindSkillFunctionInCurrentPhase<SkillFunction>()->Owner().WorldPosition();
   const Vec2 direction =
-      FindPartOfCurrentPhase<SkillFunction>()->Owner().WorldMatrix().TransformVector({1, 0}).Normalized();
+      FindSkillFunctionInCurrentPhase<SkillFunction>()->Owner().WorldMatrix().TransformVector({1, 0}).Normalized();
   constexpr float defaultRange = 5, cosineForAllDirections = -2;
-  const float range = rangeColumn ? Skill->GetValue(rangeColumn) : defaultRange;
-  const float minCosine =
-      searchAngleColumn ? std::cos(ToRadians(Skill->GetValue(searchAngleColumn) / 2)) : cosineForAllDirections;
+  const float range = rangeColumn != noColumn ? Skill->GetValue(rangeColumn) : defaultRange;
+  const float minCosine = searchAngleColumn != noColumn ? std::cos(ToRadians(Skill->GetValue(searchAngleColumn) / 2))
+                                                        : cosineForAllDirections;
   Overlaps& overlaps = GetWorld().GetOverlaps();
   overlaps.FindInCircle(center, range, overlaps.GetLayerMask("Enemy"), foundColliders_);
   MonsterController* nearest = nullptr;
@@ -55,7 +55,8 @@ MonsterController* SkillFunction_Copy_Leap::GetNearMonster(const MonsterControll
     MonsterController* monster = other->Owner().Get<MonsterController>();
     if (!monster || monster == previousMonster || !monster->IsAlive()) continue;
     const Vec2 offset = monster->GetCenter() - center;
-    const float cosine = offset.Normalized().Dot(direction), cost = searchAngleColumn ? 1 - cosine : offset.Length();
+    const float cosine = offset.Normalized().Dot(direction),
+                cost = searchAngleColumn != noColumn ? 1 - cosine : offset.Length();
     if (cosine <= minCosine || offset.Length() > range) continue;
     if (cost < minCost || (cost == minCost && monster->Id() < nearest->Id())) nearest = monster, minCost = cost;
   }

@@ -13,7 +13,7 @@
 COMPONENT(SkillFunction_ActiveSound)
 COMPONENT(SkillFunction_Animator)
 COMPONENT(SkillFunction_CopyReturn)
-COMPONENT(SkillFunction_OnGround)
+COMPONENT(SkillFunction_PlaceOnGround)
 COMPONENT(SkillFunction_Particle)
 COMPONENT(SkillFunction_RandomImage)
 COMPONENT(SkillFunction_ShowLater)
@@ -48,7 +48,7 @@ void SkillFunction_Animator::Initialize(SkillController& skillController) {
 void SkillFunction_Animator::OnEnded() { Owner().Get<ClipPlayer>()->Stop(); }
 
 Routine SkillFunction_CopyReturn::ReportAfterTime() {
-  co_await Seconds(timeColumn ? Skill->GetValue(timeColumn) : returnTime);
+  co_await Seconds(timeColumn != noColumn ? Skill->GetValue(timeColumn) : returnTime);
   ReportEvent(SkillEvent::Time);
 }
 
@@ -72,7 +72,7 @@ void SkillFunction_Particle::Initialize(SkillController& skillController) {
 Routine SkillFunction_Particle::PlayParticles() {
   constexpr float fadeTime = 0.5f;  // seconds in which the last particles vanish
   float playSeconds = Skill->GetValue(durationColumn);
-  if (!durationColumn)
+  if (durationColumn == noColumn)
     for (const Particles* particles : particles_) playSeconds = std::max(playSeconds, particles->Duration());
   co_await Seconds(std::max(0.f, playSeconds - fadeTime));
   for (Particles* particles : particles_) particles->Stop();
@@ -80,12 +80,12 @@ Routine SkillFunction_Particle::PlayParticles() {
   ReportEvent(SkillEvent::Time);
 }
 
-void SkillFunction_OnGround::Initialize(SkillController& skillController) {
+void SkillFunction_PlaceOnGround::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
   initialPosition_ = Owner().Position();
 }
 
-void SkillFunction_OnGround::Execute() {
+void SkillFunction_PlaceOnGround::Execute() {
   constexpr float normalMonsterCenterHeight = 0.55f, hugeMonsterCenterHeight = 1.5f;  // above the feet, in units
   Owner().SetPosition(initialPosition_);
   const MonsterController* target = Skill->TargetUnit.Get();

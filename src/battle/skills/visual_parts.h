@@ -69,7 +69,7 @@ class SkillFunction_Particle : public SkillFunction {
 };
 
 // Moves the object down to the target's feet if the target is a large monster.
-class SkillFunction_OnGround : public SkillFunction {
+class SkillFunction_PlaceOnGround : public SkillFunction {
  public:
   void Initialize(SkillController& skillController) override;
   void Execute() override;

@@ -27,8 +27,8 @@ struct BattleEvents {
   Signal<MonsterType> bossHourStarted;
   Signal<> bossHourEnded;
   Signal<> rushHourStarted;
-  Signal<CharacterType> heroUpgraded;  // a hero has reached step 3, the highest step
-  Signal<bool> clockStoppedChanged;    // true: the battle's clock stops until the field is empty; false: it goes on
+  Signal<CharacterType> heroReachedMaxStep;  // a hero has reached step 3, the highest step
+  Signal<bool> clockStoppedChanged;  // true: the battle's clock stops until the field is empty; false: it goes on
 
   Signal<CharacterType> heroSpawned;
   Signal<> recipeCollected;

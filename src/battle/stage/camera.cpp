@@ -13,7 +13,7 @@ COMPONENT(InGameCameraController)
 COMPONENT(InGameColliderController)
 COMPONENT(AtScreenEdge)
 COMPONENT(FixedFieldPosition)
-COMPONENT(OverBoardShrinker)
+COMPONENT(ShrinkWhileOverBoard)
 COMPONENT(StageShake)
 RANGES(StageShake, {"delay", 0, 10}, {"amount", 0, 1}, {"time", 0, 2})
 
@@ -78,19 +78,19 @@ void AtScreenEdge::OnUpdate(float) {
   Owner().SetPosition({narrowScreenX_ + (isAtLeftEdge ? -extraWidth : extraWidth), Owner().Position().y});
 }
 
-void OverBoardShrinker::OnShown() {
+void ShrinkWhileOverBoard::OnShown() {
   SetEnabled(true);
   UpdateScale();
 }
 
 // Updates the scale until the projectile has its full size, and then disables this component.
-void OverBoardShrinker::OnUpdate(float) {
+void ShrinkWhileOverBoard::OnUpdate(float) {
   UpdateScale();
   const bool isStillSmall = Owner().Scale().x < 1;
   SetEnabled(isStillSmall);
 }
 
-void OverBoardShrinker::UpdateScale() {
+void ShrinkWhileOverBoard::UpdateScale() {
   // Uses the parent's position, because it is the same and is already calculated.
   const float parentY = Owner().Parent()->WorldPosition().y;
   const float progress = (parentY - scalingRangeY.x) / (scalingRangeY.y - scalingRangeY.x);

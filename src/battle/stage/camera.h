@@ -78,7 +78,7 @@ class FixedFieldPosition : public Component {
 };
 
 // Makes the sprites of a projectile smaller over the board, so that they don't hide the heroes.
-class OverBoardShrinker : public Component {
+class ShrinkWhileOverBoard : public Component {
  public:
   float scaleOverBoard = 0.42f;  // the scale over the board; the scale over the field is 1
   // The y coordinates where the sprites start to grow, and where they have their full size.

@@ -94,7 +94,10 @@ void InGameTimeController::SetTimeScale() {
                    ? bossDieTimeScaleAnimationCurve.GetValue(elapsedSlowMotionSeconds_ / bossDieTimeScaleAnimationTime)
                    : chosenTimeScale_;
   const float gameSecondsPerStep = isSlow ? 0.02f : 0.015f;
-  if (time.scale > 0) time.step = gameSecondsPerStep / time.scale;
+  if (time.scale > 0) {
+    const float realSecondsPerStep = gameSecondsPerStep / time.scale;
+    time.step = realSecondsPerStep;
+  }
   MuteSoundsInSlowMotion();
 }
 

@@ -72,7 +72,7 @@ float InGameStage::GetResistReduceDamageRatio(AttributeType type) const {
   return resist ? (100 - *resist) / 100 : 1;
 }
 
-std::map<int, MonsterType> InGameStage::ChooseMonsterTypes() const {
+std::map<int, MonsterType> InGameStage::DetermineMonsterTypesByNumber() const {
   std::map<int, MonsterType> monsterTypes;
   if (const auto* monsterRows =
           Table_Monster::Instance()->GetMonsterData(WaveSourceStage->Chapter, WaveSourceStage->StageNo))

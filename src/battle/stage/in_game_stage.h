@@ -83,7 +83,7 @@ class InGameStage : public SceneSingleton<InGameStage> {
 
   // ---- rules that dungeons override ----
   // Returns the monster type for each number in the wave schedule.
-  virtual std::map<int, MonsterType> ChooseMonsterTypes() const;
+  virtual std::map<int, MonsterType> DetermineMonsterTypesByNumber() const;
   virtual void StrengthenMonster(MonsterData& /*row*/) const {}  // changes the values of a monster for this battle
   virtual void OnMonsterDied();                                  // called after the monster has dropped its items
   // Returns how many pieces of this ingredient all monsters drop together, without the bonus of relics.

@@ -16,8 +16,8 @@ void InGameMonsterDetectController::Initialize() {
     const bool isKnown =
         std::find(targetsByEntryTime_.begin(), targetsByEntryTime_.end(), monster) != targetsByEntryTime_.end();
     if (!monster || isKnown) return;
-    if (IsCoveredByTimeDisplay(*monster))
-      coveredBosses_.push_back(monster);
+    if (IsBossAboveDetectionArea(*monster))
+      bossesAboveDetectionArea_.push_back(monster);
     else
       targetsByEntryTime_.push_back(monster);
   });
@@ -28,23 +28,23 @@ void InGameMonsterDetectController::Initialize() {
 
 void InGameMonsterDetectController::Clear() {
   targetsByEntryTime_.clear();
-  coveredBosses_.clear();
+  bossesAboveDetectionArea_.clear();
 }
 
 void InGameMonsterDetectController::RemoveMonster(MonsterController& monster) {
   std::erase(targetsByEntryTime_, &monster);
-  std::erase(coveredBosses_, &monster);
+  std::erase(bossesAboveDetectionArea_, &monster);
 }
 
-bool InGameMonsterDetectController::IsCoveredByTimeDisplay(const MonsterController& monster) const {
+bool InGameMonsterDetectController::IsBossAboveDetectionArea(const MonsterController& monster) const {
   const Shape& detectionArea = Owner().Get<Collider>()->GetShape();
   const float detectionAreaTop = Owner().WorldPosition().y + detectionArea.offset.y + detectionArea.size.y / 2;
   return monster.IsBoss && !Stage().IsResourceDungeon() && monster.GetCenter().y > detectionAreaTop;
 }
 
 void InGameMonsterDetectController::OnUpdate(float) {
-  std::erase_if(coveredBosses_, [this](MonsterController* boss) {
-    if (IsCoveredByTimeDisplay(*boss)) return false;
+  std::erase_if(bossesAboveDetectionArea_, [this](MonsterController* boss) {
+    if (IsBossAboveDetectionArea(*boss)) return false;
     targetsByEntryTime_.push_back(boss);
     return true;
   });
@@ -58,10 +58,11 @@ MonsterController* InGameMonsterDetectController::GetNormalTargetMonster(Monster
   return targetsByEntryTime_[choosesSecondMonster ? 1 : 0];
 }
 
-MonsterController* InGameMonsterDetectController::GetRandomTargetMonster(float minOrderRatio, float maxOrderRatio) {
+MonsterController* InGameMonsterDetectController::GetRandomTargetMonster(float minTargetEntryOrder,
+                                                                         float maxTargetEntryOrder) {
   if (targetsByEntryTime_.empty()) return nullptr;
-  if (GetMonsterCountInRange() <= 5) return GetRandom().Pick(targetsByEntryTime_);
-  const int firstIndex = Function::RoundToInt(float(GetMonsterCountInRange()) * minOrderRatio),
-            endIndex = Function::RoundToInt(float(GetMonsterCountInRange()) * maxOrderRatio);
-  return targetsByEntryTime_[size_t(std::min(GetRandom().Int(firstIndex, endIndex), GetMonsterCountInRange() - 1))];
+  if (GetTargetCount() <= 5) return GetRandom().Pick(targetsByEntryTime_);
+  const int firstIndex = Function::RoundToInt(float(GetTargetCount()) * minTargetEntryOrder),
+            endIndex = Function::RoundToInt(float(GetTargetCount()) * maxTargetEntryOrder);
+  return targetsByEntryTime_[size_t(std::min(GetRandom().Int(firstIndex, endIndex), GetTargetCount() - 1))];
 }

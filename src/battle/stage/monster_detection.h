@@ -14,23 +14,23 @@ class InGameMonsterDetectController : public InGameStageObject {
   void Clear() override;
 
   bool IsDetectMonster() const { return !targetsByEntryTime_.empty(); }
-  int GetMonsterCountInRange() const { return int(targetsByEntryTime_.size()); }
+  int GetTargetCount() const { return int(targetsByEntryTime_.size()); }
   const std::vector<MonsterController*>& GetAllMonsters() const { return targetsByEntryTime_; }
   void RemoveMonster(MonsterController& monster);
 
   // Returns the target for a normal attack: one of the first two monsters in range. Keeps `previousTarget` if possible.
   // Returns null if no monster is in range.
   virtual MonsterController* GetNormalTargetMonster(MonsterController* previousTarget);
-  // Returns a random monster from a part of the monsters in range. The rank is 0 for the monster that came into range
-  // first, and 1 for the last one. For example, 0 and 0.5 select the half that came into range first. Returns null if
-  // no monster is in range.
-  MonsterController* GetRandomTargetMonster(float minOrderRatio, float maxOrderRatio);
+  // Returns a random monster from a part of the monsters in range. The entry order is 0 for the monster that came into
+  // range first, and 1 for the last one. For example, 0 and 0.5 select the half that came into range first. Returns
+  // null if no monster is in range.
+  MonsterController* GetRandomTargetMonster(float minTargetEntryOrder, float maxTargetEntryOrder);
 
  protected:
   void OnUpdate(float seconds) override;
 
  private:
-  bool IsCoveredByTimeDisplay(const MonsterController& monster) const;  // can be true only for bosses
+  bool IsBossAboveDetectionArea(const MonsterController& monster) const;
   std::vector<MonsterController*> targetsByEntryTime_;
-  std::vector<MonsterController*> coveredBosses_;  // the bosses that are still behind the clock on the screen
+  std::vector<MonsterController*> bossesAboveDetectionArea_;  // they are still behind the clock on the screen
 };

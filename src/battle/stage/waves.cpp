@@ -16,8 +16,8 @@
 
 COMPONENT(InGameMonsterSpawnController)
 
-constexpr float alarmTime = 2;       // how long a boss or a rush hour is announced on the screen, in seconds
-constexpr int rushHourSeconds = 30;  // seconds
+constexpr float alarmTime = 2;        // how long a boss or a rush hour is announced on the screen, in seconds
+constexpr int rushHourDuration = 30;  // seconds
 
 const Table_InGameStage_Wave::Schedule& InGameMonsterSpawnController::WaveSchedule() const {
   return Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().WaveSourceStage->SpawnInfoIndex);
@@ -30,8 +30,8 @@ void InGameMonsterSpawnController::Initialize() {
   SoundManager::hasReachedBossWave = [] {
     return InGameStage::IsInstance() && InGameStage::Instance()->Spawner && InGameStage::Instance()->Spawner->BossHour;
   };
-  monsterTypes_ = Stage().ChooseMonsterTypes();
-  CountScheduledMonstersAndRushHours();
+  monsterTypes_ = Stage().DetermineMonsterTypesByNumber();
+  ReadWaveSchedule();
   EnableSpawn = true;
   for (const auto& [spawnSecond, spawnRows] : WaveSchedule())
     if (spawnSecond < 0) ActiveSpawnWave(spawnSecond);  // these monsters are on the field from the start
@@ -40,7 +40,7 @@ void InGameMonsterSpawnController::Initialize() {
   EnableSpawn = false;
 }
 
-void InGameMonsterSpawnController::CountScheduledMonstersAndRushHours() {
+void InGameMonsterSpawnController::ReadWaveSchedule() {
   if (WaveSchedule().empty() && !Stage().IsResourceDungeon())
     LogError("stage {}: there are no waves {}", Stage().WaveSourceStage->Name(),
              Stage().WaveSourceStage->SpawnInfoIndex);
@@ -51,7 +51,7 @@ void InGameMonsterSpawnController::CountScheduledMonstersAndRushHours() {
       const bool willBossAppear = spawnRow->Boss && spawnRow->SpawnRepeat > 0;
       if (willBossAppear) ++RemainBossCount;
       if (spawnRow->RushHour)
-        rushHourStarts_.push_back(spawnSecond - rushHourSeconds);  // the rush hour ends with this wave
+        rushHourStarts_.push_back(spawnSecond - rushHourDuration);  // the rush hour ends with this wave
     }
 }
 
@@ -125,7 +125,7 @@ void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
       std::find(rushHourStarts_.begin(), rushHourStarts_.end(), second) != rushHourStarts_.end();
   if (!startsRushHour) return;
   Stage().Time->RushHourStartTime = float(second);
-  Stage().Time->RushHourEndTime = float(second + rushHourSeconds);
+  Stage().Time->RushHourEndTime = float(second + rushHourDuration);
   Stage().Exp->DelayChoicesAndBoxes(alarmTime);
   Stage().Events.rushHourStarted.Emit();
 }
@@ -200,7 +200,7 @@ Vec2 InGameMonsterSpawnController::GetSpawnPosition(bool isBoss) const {
 
 bool InGameMonsterSpawnController::IsFieldFull() const {
   const GameConfigManager& config = *GameConfigManager::Instance();
-  const int outOfRangeCount = GenerateMonsterCount - Stage().MonsterDetector->GetMonsterCountInRange();
+  const int outOfRangeCount = GenerateMonsterCount - Stage().MonsterDetector->GetTargetCount();
   return GenerateMonsterCount > config.MaxGenerateMonsterCount || outOfRangeCount > config.MaxSpawnAreaMonsterCount;
 }
 
@@ -252,11 +252,11 @@ void InGameMonsterSpawnController::CheckRemainMonster() {
   constexpr bool ignoresMonsterLimit = true, isBoss = false;
   const bool areAllHidden = GenerateMonsterCount < 1;
   if (areAllHidden) return ShowHiddenMonsters(ignoresMonsterLimit);
-  Rect areaWithoutStrays = Stage().Camera->GetVisibleField();
+  Rect allowedMonsterArea = Stage().Camera->GetVisibleField();
   // Monsters above the field are still walking to the field, and must not be moved.
-  areaWithoutStrays.max.y = std::max(areaWithoutStrays.max.y + 4, spawnPosition.y + spawnRange.y);
+  allowedMonsterArea.max.y = std::max(allowedMonsterArea.max.y + 4, spawnPosition.y + spawnRange.y);
   for (const Handle<MonsterController>& monster : monsters_)
-    if (monster && monster->Owner().IsActive() && !areaWithoutStrays.Contains(monster->GetFeetPosition()))
+    if (monster && monster->Owner().IsActive() && !allowedMonsterArea.Contains(monster->GetFeetPosition()))
       return monster->Owner().SetWorldPosition(GetSpawnPosition(isBoss));
 }
 

@@ -71,7 +71,7 @@ class InGameMonsterSpawnController : public InGameStageObject {
     int remainingRepeats;
     float secondsToNextSpawn;  // seconds until the next monsters spawn
   };
-  void CountScheduledMonstersAndRushHours();
+  void ReadWaveSchedule();
   void LogSpawnRowErrors(const InGameStageSpawnInfoData& spawnRow) const;
   void SpawnDueMonsters(SpawnGroup& group);
   void GenerateMonsterGroup(const InGameStageSpawnInfoData& row);

@@ -31,7 +31,7 @@ void UIPopup_GeneralNotify::OnEnter(std::string text, float anchorY) {
 
 void UIPopup_GeneralNotify::OnUpdate(float) {
   // A popup hides the toast, unless the popup opened at almost the same time as the toast.
-  const double ignorePopupsUntil = openedAt_ + double(secondsUntilClosable);
+  const double ignorePopupsUntil = openedAt_ + double(minVisibleSeconds);
   const bool isHiddenByPopup = UIPopupManager::Instance()->HasPopupOpenedSince(ignorePopupsUntil);
   if (isHiddenByPopup && WasVisibleForReadTime()) return ForceClose();
   BG->Owner().SetActive(!isHiddenByPopup);
@@ -41,7 +41,7 @@ void UIPopup_GeneralNotify::OnUpdate(float) {
 }
 
 void UIPopup_GeneralNotify::Close() {
-  if (visibleSeconds_ >= secondsUntilClosable) UIPopup::Close();
+  if (visibleSeconds_ >= minVisibleSeconds) UIPopup::Close();
 }
 
 void UIPopup_GeneralNotify::CloseIfShowing(std::string_view text) {

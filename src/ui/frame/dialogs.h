@@ -21,7 +21,7 @@ class UIPopup_GeneralConfirm : public UIPopup<UIPopup_GeneralConfirm> {
   std::function<void(bool)> onAnswered_;
 };
 
-// A short message, also called a toast. The toast closes after `secondsUntilAutoClose`. After `secondsUntilClosable`, a
+// A short message, also called a toast. The toast closes after `secondsUntilAutoClose`. After `minVisibleSeconds`, a
 // tap closes it, too. A new toast replaces the old one and is shown for its full time. A toast isn't in the list of
 // open popups, so the game continues.
 //
@@ -36,8 +36,8 @@ class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
   bool IsHiddenByPopup() const { return !BG->Owner().IsActive(); }
 
   // real seconds, because the game may be paused
-  float secondsUntilClosable = 0.5f, readTime = 1.5f, secondsUntilAutoClose = 5;
-  FIELDS_AFTER(IUIPopup, secondsUntilClosable, readTime, secondsUntilAutoClose)
+  float minVisibleSeconds = 0.5f, readTime = 1.5f, secondsUntilAutoClose = 5;
+  FIELDS_AFTER(IUIPopup, minVisibleSeconds, readTime, secondsUntilAutoClose)
 
  protected:
   void OnUpdate(float seconds) override;

@@ -100,9 +100,9 @@ void IUIPopup::ForceClose() {
   if (addOpenPopupList && OpenPopupCount() == 0) PopupsClosed().Emit();
 }
 
-bool IUIPopup::RunOrCheckClick(std::string_view functionName, const int* argumentOrOnlyCheck) {
-  if (UIPart::RunOrCheckClick(functionName, argumentOrOnlyCheck)) return true;
-  const bool isCloseClick = functionName == "Close", isOnlyCheck = argumentOrOnlyCheck == onlyCheck;
-  if (isCloseClick && !isOnlyCheck) Close();
+bool IUIPopup::CallOrFindClickFunction(std::string_view functionName, const int* argumentIfCalled) {
+  if (UIPart::CallOrFindClickFunction(functionName, argumentIfCalled)) return true;
+  const bool isCloseClick = functionName == "Close", isCallWanted = argumentIfCalled != withoutCall;
+  if (isCloseClick && isCallWanted) Close();
   return isCloseClick;
 }

@@ -73,7 +73,7 @@ class IUIPopup : public UIPart {
   FIELDS(addOpenPopupList, destroy, backButton, order, playOpenHaptic, playCloseHaptic)
 
  protected:
-  bool RunOrCheckClick(std::string_view functionName, const int* argumentOrOnlyCheck) override;
+  bool CallOrFindClickFunction(std::string_view functionName, const int* argumentIfCalled) override;
   static IUIPopup* MakeFromLayout(std::string_view popupName);  // logs an error and returns null if the layout is wrong
   // Shows the popup in front of the others, and adds the popup to the list of open popups.
   void ShowInFront();

@@ -27,18 +27,18 @@ void UIRecycleScroll::OnShown() {
   for (const UIRecycleScrollItem* item : unusedItems_) item->Owner().SetActive(false);
 }
 
-bool UIRecycleScroll::PlaceItem(int entryNo, Side side, float& distanceFromStart) {
+bool UIRecycleScroll::PlaceItem(int entryNo, Side side, float& filledHeight) {
   UIRecycleScrollItem* item = GenerateItem();
   if (!item) return false;
   item->UpdateData(entryNo);
   if (side == Side::Above) {
-    distanceFromStart += spacing;
-    placedItems_[entryNo] = {item, distanceFromStart};
-    distanceFromStart += item->ItemHeight();
+    filledHeight += spacing;
+    placedItems_[entryNo] = {item, filledHeight};
+    filledHeight += item->ItemHeight();
   } else {
-    distanceFromStart += item->ItemHeight();
-    placedItems_[entryNo] = {item, -distanceFromStart};
-    distanceFromStart += spacing;
+    filledHeight += item->ItemHeight();
+    placedItems_[entryNo] = {item, -filledHeight};
+    filledHeight += spacing;
   }
   return true;
 }

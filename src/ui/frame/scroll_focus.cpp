@@ -30,16 +30,16 @@ Routine FocusOnItemCoroutine(Handle<Scroll> scroll, Handle<Box> item, float prog
   }
 }
 
-bool IsCheckFocusOnItem(const Scroll& scroll, const Box& item, float middlePartEnd, float middlePartStart) {
+bool IsCheckFocusOnItem(const Scroll& scroll, const Box& item, float viewMiddleEnd, float viewMiddleStart) {
   const Vec2 itemCenter = CenterInContent(scroll, item), position = scroll.Position();
   // The scroll positions that would place the item's center on the borders of the view's middle part.
-  const Vec2 scrollPositionAtPartEnd = scroll.GetScrollPositionToShowPoint(itemCenter, {middlePartEnd, middlePartEnd}),
-             scrollPositionAtPartStart =
-                 scroll.GetScrollPositionToShowPoint(itemCenter, {middlePartStart, middlePartStart});
+  const Vec2 positionWithItemAtEnd = scroll.GetScrollPositionToShowPoint(itemCenter, {viewMiddleEnd, viewMiddleEnd}),
+             positionWithItemAtStart =
+                 scroll.GetScrollPositionToShowPoint(itemCenter, {viewMiddleStart, viewMiddleStart});
   const Vec2 scrollRange = scroll.Content()->Area().Size() - scroll.GetBox().Area().Size();
   const bool canScrollX = scroll.horizontal && scrollRange.x > 0, canScrollY = scroll.vertical && scrollRange.y > 0;
-  const bool isOutsideX = position.x <= scrollPositionAtPartEnd.x || position.x >= scrollPositionAtPartStart.x;
-  const bool isOutsideY = position.y <= scrollPositionAtPartEnd.y || position.y >= scrollPositionAtPartStart.y;
+  const bool isOutsideX = position.x <= positionWithItemAtEnd.x || position.x >= positionWithItemAtStart.x;
+  const bool isOutsideY = position.y <= positionWithItemAtEnd.y || position.y >= positionWithItemAtStart.y;
   return (canScrollX && isOutsideX) || (canScrollY && isOutsideY);
 }
 

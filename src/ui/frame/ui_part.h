@@ -19,19 +19,22 @@
 
 #include "engine/view/widgets/widget.h"
 
-// A value for the parameter `argumentOrOnlyCheck` of the following functions. They then don't call the function that
+// A value for the parameter `argumentIfCalled` of the following functions. They then don't call the function that
 // handles the click, and only check whether it exists.
-constexpr const int* onlyCheck = nullptr;
+constexpr const int* withoutCall = nullptr;
 
 class UIPart : public ClickHandler {
  public:
-  bool OnClick(std::string_view click, int argument, Button&) override { return RunOrCheckClick(click, &argument); }
-  bool HasClickHandler(std::string_view click) { return RunOrCheckClick(click, onlyCheck); }  // for build/check
+  bool OnClick(std::string_view click, int argument, Button&) override {
+    return CallOrFindClickFunction(click, &argument);
+  }
+  // for build/check
+  bool HasClickHandler(std::string_view click) { return CallOrFindClickFunction(click, withoutCall); }
 
  protected:
   // Calls the function with this name, or returns false if the macro CLICKS doesn't list it.
-  virtual bool RunOrCheckClick(std::string_view functionName, const int* argumentOrOnlyCheck) {
-    return DispatchClick(functionName, argumentOrOnlyCheck);
+  virtual bool CallOrFindClickFunction(std::string_view functionName, const int* argumentIfCalled) {
+    return DispatchClick(functionName, argumentIfCalled);
   }
   virtual bool DispatchClick(std::string_view, const int*) {
     return false;
@@ -145,13 +148,14 @@ class Widgets {
 
 // Always returns true, because the function exists.
 template <class Self, class Class, class... Parameter>
-bool CallOrConfirmExistence(Self& self, void (Class::*clickFunction)(Parameter...), const int* argumentOrOnlyCheck) {
-  const bool isOnlyCheck = argumentOrOnlyCheck == onlyCheck;
-  if (!isOnlyCheck) (self.*clickFunction)(static_cast<Parameter>(*argumentOrOnlyCheck)...);
+bool CallClickFunctionIfWanted(Self& self, void (Class::*clickFunction)(Parameter...), const int* argumentIfCalled) {
+  const bool isCallWanted = argumentIfCalled != withoutCall;
+  if (isCallWanted) (self.*clickFunction)(static_cast<Parameter>(*argumentIfCalled)...);
   return true;
 }
 #define UI_DISPATCH_CLICK(name) \
-  if (click == #name) return CallOrConfirmExistence(*this, &std::remove_reference_t<decltype(*this)>::name, argument);
+  if (click == #name)           \
+    return CallClickFunctionIfWanted(*this, &std::remove_reference_t<decltype(*this)>::name, argument);
 #define CLICKS(...)                                                          \
   bool DispatchClick(std::string_view click, const int* argument) override { \
     ENGINE_FOR_EACH(UI_DISPATCH_CLICK, __VA_ARGS__)                          \

@@ -49,7 +49,7 @@ void LogDungeonEntry(const BattleEntry& entry) {
 void OpenShopForMissingCurrency(const BattleEntry& entry) { entry.Pay(); }
 }  // namespace
 
-void RequireEntryPayment(const BattleEntry& entry, std::function<void()> onReady) {
+void RequireAffordableEntry(const BattleEntry& entry, std::function<void()> onReady) {
   if (!IsBattleOpen(entry)) return;
   if (!entry.CanPay()) return OpenShopForMissingCurrency(entry);
   if (entry.currency != CurrencyType::Ad) return onReady();
@@ -62,7 +62,7 @@ void RequireEntryPayment(const BattleEntry& entry, std::function<void()> onReady
 
 void EnterBattle(const BattleEntry& entry) {
   if (Session::Current().IsLoading) return;
-  RequireEntryPayment(entry, [entry] {
+  RequireAffordableEntry(entry, [entry] {
     const bool isDungeon = entry.setup.stageType != StageType::Normal;
     if (isDungeon) {
       constexpr bool stopsWhenBattleLoads = false;

@@ -10,7 +10,7 @@
 
 // Calls `onReady` if the player can pay for the entry. If he pays by watching an advert, the advert plays first. If he
 // can't pay, a small shop opens instead.
-void RequireEntryPayment(const BattleEntry& entry, std::function<void()> onReady);
+void RequireAffordableEntry(const BattleEntry& entry, std::function<void()> onReady);
 
 // Loads the battle. The player pays when the battle has loaded.
 void EnterBattle(const BattleEntry& entry);

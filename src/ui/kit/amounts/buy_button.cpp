@@ -12,19 +12,19 @@ void UIBuyButton::ShowPrice(CurrencyType type, const BigInteger& price, const Bi
   img_Advert->SetActive(false);
   if (type == CurrencyType::Free || price <= 0) return ShowOnly(*go_Free);
   ShowOnly(*go_Price);
-  txt_Store->Owner().SetActive(false);
+  txt_RealMoneyPrice->Owner().SetActive(false);
   Price->Show(type, price);
-  txt_Origin->Owner().SetActive(regularPrice > price);
-  txt_Origin->SetText(Function::MoneyFormatter::GetMoneyString(regularPrice, type));
+  txt_RegularPrice->Owner().SetActive(regularPrice > price);
+  txt_RegularPrice->SetText(Function::MoneyFormatter::GetMoneyString(regularPrice, type));
 }
 
-void UIBuyButton::ShowStorePrice(std::string_view price) {
+void UIBuyButton::ShowRealMoneyPrice(std::string_view price) {
   if (price.empty()) return ShowPrice(CurrencyType::Free, 0);
   ShowOnly(*go_Price);
   Price->Hide();
-  txt_Origin->Owner().SetActive(false);
-  txt_Store->Owner().SetActive(true);
-  txt_Store->SetText(price);
+  txt_RegularPrice->Owner().SetActive(false);
+  txt_RealMoneyPrice->Owner().SetActive(true);
+  txt_RealMoneyPrice->SetText(price);
 }
 
 void UIBuyButton::ShowAdvert() {

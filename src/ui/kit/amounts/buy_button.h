@@ -13,7 +13,7 @@ class UIBuyButton : public UIPart {
   // Shows a price. If `type` is Free or `price` is 0, shows "free". If `regularPrice` is higher than `price`, also
   // shows the regular price, crossed out.
   void ShowPrice(CurrencyType type, const BigInteger& price, const BigInteger& regularPrice = 0);
-  void ShowStorePrice(std::string_view price);  // such as "$4.99"; if `price` is empty, shows "free"
+  void ShowRealMoneyPrice(std::string_view price);  // such as "$4.99"; if `price` is empty, shows "free"
   void ShowAdvert();
   void ShowCountdownTo(int endTime);  // shows the time left until `endTime`, in seconds of the game clock
   void ShowSoldOut();
@@ -26,8 +26,8 @@ class UIBuyButton : public UIPart {
   WIDGET(Object, go_Wait)
   WIDGETS(Label, txt_Titles)
   WIDGET(UICost, Price)
-  WIDGET(Label, txt_Origin)
-  WIDGET(Label, txt_Store)
+  WIDGET(Label, txt_RegularPrice)
+  WIDGET(Label, txt_RealMoneyPrice)
   WIDGET(Object, img_Advert)
   WIDGET(Object, img_Clock)
   WIDGET(UITimeLeft, txt_Time)

@@ -21,7 +21,7 @@ constexpr bool includeHidden = true;  // for Object::GetAllInTree
 
 // Makes a button cream-coloured while the player can't pay. Stores the button's normal pictures and text styles, and
 // restores them when the player can pay again.
-class AffordableSkin : public Component {
+class AffordabilitySkin : public Component {
  public:
   void Show(bool canPay) {
     const bool couldPay = std::exchange(canPay_, canPay);
@@ -56,12 +56,12 @@ class AffordableSkin : public Component {
   std::string picture_, pressedPicture_;
   std::vector<std::pair<Handle<Label>, TextStyle>> styles_;
 };
-COMPONENT(AffordableSkin)
+COMPONENT(AffordabilitySkin)
 }  // namespace
 
 void SetAffordableStyle(Object& button, bool canPay) {
-  AffordableSkin* skin = button.Get<AffordableSkin>();
-  if (!skin && !canPay) skin = &button.Add<AffordableSkin>();
+  AffordabilitySkin* skin = button.Get<AffordabilitySkin>();
+  if (!skin && !canPay) skin = &button.Add<AffordabilitySkin>();
   if (skin) skin->Show(canPay);
 }
 

@@ -2,14 +2,14 @@
 
 COMPONENT(UIAbilityRow)
 
-void UIAbilityRow::Show(int unlockAwakening, std::string_view text, AbilityState state) {
+void UIAbilityRow::Show(int neededAwakening, std::string_view text, AbilityState state) {
   img_Step->SetPicture(state == AbilityState::Locked ? "ui/level-star-off" : "ui/level-star");
-  txt_Step->SetText(std::to_string(unlockAwakening));
+  txt_Step->SetText(std::to_string(neededAwakening));
   ShowTextAndState(text, state);
 }
 
-void UIAbilityRow::Show(Tier unlockTier, std::string_view text, AbilityState state) {
-  img_Step->SetPicture("icon/Tier_" + Name(unlockTier));
+void UIAbilityRow::Show(Tier neededTier, std::string_view text, AbilityState state) {
+  img_Step->SetPicture("icon/Tier_" + Name(neededTier));
   txt_Step->SetText("");
   ShowTextAndState(text, state);
 }

@@ -11,8 +11,8 @@ enum class AbilityState : uint8_t { Locked, Open, New };
 class UIAbilityRow : public UIPart {
  public:
   // For an ability that an awakening of a hero unlocks. The number of the awakening is shown on a star.
-  void Show(int unlockAwakening, std::string_view text, AbilityState state);
-  void Show(Tier unlockTier, std::string_view text, AbilityState state);  // for an ability that a tier unlocks
+  void Show(int neededAwakening, std::string_view text, AbilityState state);
+  void Show(Tier neededTier, std::string_view text, AbilityState state);  // for an ability that a tier unlocks
 
  private:
   void ShowTextAndState(std::string_view text, AbilityState state);

@@ -40,10 +40,10 @@ void UIItem_Character_SkeletonPosition::SetHero(CharacterType hero) {
 
 void UIItem_Character_SkeletonPosition::SetImage(int cropNumber) {
   const HeroCrop crop{cropNumber};
-  figure_->view = crop == HeroCrop::Full   ? fullCrop
-                  : crop == HeroCrop::Shop ? shopCrop
-                  : crop == HeroCrop::Head ? headCrop
-                                           : wholeCrop;
+  figure_->view = crop == HeroCrop::NewHero ? newHeroCrop
+                  : crop == HeroCrop::Shop  ? shopCrop
+                  : crop == HeroCrop::Head  ? headCrop
+                                            : wholeCrop;
   Box& box = Box::GetOrAdd(Owner());
   box.clipsChildren = crop == HeroCrop::Head;  // hides the rest of the body
   box.MarkLayoutDirty();

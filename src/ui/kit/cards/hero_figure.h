@@ -13,7 +13,7 @@
 #include "ui/frame/ui_part.h"
 
 // The part of a hero that is visible. SpriteManager::GetCharacterSprite uses the same numbers.
-#define HERO_CROPS(X) X(Whole, -1) X(Head, -2) X(Shop, -3) X(Full, -4)
+#define HERO_CROPS(X) X(Whole, -1) X(Head, -2) X(Shop, -3) X(NewHero, -4)
 ENUM(HeroCrop, int, HERO_CROPS)
 
 void ShowHero(Image& image, CharacterType hero, HeroCrop crop);
@@ -28,8 +28,8 @@ class UIItem_Character_SkeletonPosition : public Component {
   void PlayIdle2AndReturnToIdle1();
 
   // Settings: for each HeroCrop, the visible rectangle of the hero's picture. The position 0, 0 is at the hero's feet.
-  Rect wholeCrop, headCrop, shopCrop, fullCrop;
-  FIELDS(wholeCrop, headCrop, shopCrop, fullCrop)
+  Rect wholeCrop, headCrop, shopCrop, newHeroCrop;
+  FIELDS(wholeCrop, headCrop, shopCrop, newHeroCrop)
 
  protected:
   void OnCreated() override;

@@ -34,7 +34,7 @@ struct SlotParts {
 
 // Returns the usual SlotParts for a hero or relic that the player owns. If `showsDeckIcon` is true, an icon marks the
 // heroes and relics in the current deck.
-constexpr SlotParts GetVisiblePartsOfOwnedSlot(bool showsDeckIcon) {
+constexpr SlotParts GetSlotPartsForOwnedItem(bool showsDeckIcon) {
   return {.ActiveEquiped = showsDeckIcon,
           .ActiveNoti = true,
           .ActiveLevel = true,

@@ -29,13 +29,13 @@ bool TryShowIconsOfDoublableRewards(const Object& button, const std::vector<Curr
   return !icons.empty();
 }
 
-void UIItem_RewardGrid::Initialize(std::string logEventName, bool groupsEqualHeroes, bool groupsEqualRelics) {
+void UIItem_RewardGrid::Initialize(std::string logEventName, bool stacksSameHeroes, bool stacksSameRelics) {
   logEventName_ = std::move(logEventName);
-  groupsEqualHeroes_ = groupsEqualHeroes;
-  groupsEqualRelics_ = groupsEqualRelics;
+  stacksSameHeroes_ = stacksSameHeroes;
+  stacksSameRelics_ = stacksSameRelics;
   areIngredientsDoubled_ = false;
   rewards_.clear();
-  rewardsAwaitingEffect_.clear();
+  rewardsToFlyToCounters_.clear();
   currencyCells_.clear();
   rowsByCellIndex_.clear();
   cellCount_ = 0;
@@ -96,8 +96,8 @@ bool UIItem_RewardGrid::HasCell(CurrencyType type) {
   return Function::IsIngredient(type) || std::ranges::find(order, type) != std::end(order);
 }
 
-bool UIItem_RewardGrid::AreEqualItemsGrouped(CurrencyType type) const {
-  return Function::IsHero(type) ? groupsEqualHeroes_ : !Function::HasAmount(type) && groupsEqualRelics_;
+bool UIItem_RewardGrid::AreSameItemsStacked(CurrencyType type) const {
+  return Function::IsHero(type) ? stacksSameHeroes_ : !Function::HasAmount(type) && stacksSameRelics_;
 }
 
 float UIItem_RewardGrid::Show() {
@@ -111,7 +111,7 @@ float UIItem_RewardGrid::Show() {
   int neededCells = 0;
   for (const CurrencyType type : order) {
     const std::vector<BigInteger>& entries = rewards[type];
-    neededCells += int(AreEqualItemsGrouped(type) ? CountItemsById(entries).size() : entries.size());
+    neededCells += int(AreSameItemsStacked(type) ? CountItemsById(entries).size() : entries.size());
   }
   MakeRows(neededCells);
 
@@ -119,17 +119,17 @@ float UIItem_RewardGrid::Show() {
   for (const CurrencyType type : order) {
     const std::vector<BigInteger>& entries = rewards[type];
     if (Function::IsHero(type))
-      AddItemCells<UIItem_Slot_Hero>(entries, groupsEqualHeroes_, template_Hero, [&](UIItem_Slot_Hero& slot, int hero) {
+      AddItemCells<UIItem_Slot_Hero>(entries, stacksSameHeroes_, template_Hero, [&](UIItem_Slot_Hero& slot, int hero) {
         const SlotParts parts = {
             .ActiveNoti = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true, .ActiveAwake = true};
-        slot.Initialize(CharacterType(hero), groupsEqualHeroes_ ? SlotParts() : parts, onClick);
+        slot.Initialize(CharacterType(hero), stacksSameHeroes_ ? SlotParts() : parts, onClick);
       });
     else if (Function::IsRelic(type))
       AddItemCells<UIItem_Slot_Relic>(
-          entries, groupsEqualRelics_, template_Relic, [&](UIItem_Slot_Relic& slot, int relic) {
+          entries, stacksSameRelics_, template_Relic, [&](UIItem_Slot_Relic& slot, int relic) {
             const SlotParts parts = {.ActiveNoti = true, .ActiveLevel = true, .ActiveGauge = true};
             constexpr bool isTableData = true;
-            slot.Initialize(relic, isTableData, groupsEqualRelics_ ? SlotParts() : parts, onClick);
+            slot.Initialize(relic, isTableData, stacksSameRelics_ ? SlotParts() : parts, onClick);
           });
     else
       SetCurrency(type == CurrencyType::HeroStone ? UserDataManager::UserResourceData.CurrentStoneType : type, entries);
@@ -171,16 +171,16 @@ float UIItem_RewardGrid::GetNeededWidth() const {
   return widestRow + padding.min.x + padding.max.x;
 }
 
-// Adds cells for heroes or relics. If `groupsEqualItems` is true, copies of the same hero or relic share one cell.
+// Adds cells for heroes or relics. If `stacksSameItems` is true, copies of the same hero or relic share one cell.
 template <class Slot, class InitializeSlot>
-void UIItem_RewardGrid::AddItemCells(const std::vector<BigInteger>& itemIds, bool groupsEqualItems,
+void UIItem_RewardGrid::AddItemCells(const std::vector<BigInteger>& itemIds, bool stacksSameItems,
                                      const std::string& layout, InitializeSlot initializeSlot) {
   for (const auto& [itemId, count] : CountItemsById(itemIds)) {
-    const int neededCells = groupsEqualItems ? 1 : count;
+    const int neededCells = stacksSameItems ? 1 : count;
     for (int i = 0; i < neededCells; ++i) {
       Slot& slot = GetOrAddComponent<Slot>(AddCell(layout));
       initializeSlot(slot, itemId);
-      if (groupsEqualItems) slot.SetTextCount(count);
+      if (stacksSameItems) slot.SetTextCount(count);
     }
   }
 }
@@ -196,7 +196,7 @@ void UIItem_RewardGrid::SetCurrency(CurrencyType type, const std::vector<BigInte
     }
     currencyCells_[type].emplace_back(cell);
   };
-  if (AreEqualItemsGrouped(type))
+  if (AreSameItemsStacked(type))
     for (const auto& [value, count] : CountItemsById(values)) addCurrencyCell(value, count);
   else
     for (const BigInteger& value : values) addCurrencyCell(value, 1);
@@ -229,7 +229,7 @@ Object& UIItem_RewardGrid::AddCell(const std::string& layout) {
   return cell;
 }
 
-bool SkipTweenDelaysUnlessAllEnded(Object& object) {
+bool TrySkipTweenDelays(Object& object) {
   bool hasUnfinishedTween = false;
   for (Tween* tween : object.GetAllInTree<Tween>()) {
     const bool isUnfinished = tween->IsEnabled() && tween->repeatMode == TweenPlayType::Once;
@@ -258,17 +258,17 @@ void UIItem_Currency_RewardReceive::CountUp() {
 
 // ---- granting ----
 
-void UIItem_RewardGrid::OnReward() { rewardsAwaitingEffect_ = UserResourceManager::OnReward(rewards_, logEventName_); }
+void UIItem_RewardGrid::OnReward() { rewardsToFlyToCounters_ = UserResourceManager::OnReward(rewards_, logEventName_); }
 
 void UIItem_RewardGrid::OnRewardEffect() {
-  UserResourceManager::OnRewardEffect(std::exchange(rewardsAwaitingEffect_, {}), content->CanvasArea().Center());
+  UserResourceManager::OnRewardEffect(std::exchange(rewardsToFlyToCounters_, {}), content->CanvasArea().Center());
 }
 
 void UIItem_RewardGrid::SetIngredientDoubleReward() {
   const bool wasDoubled = std::exchange(areIngredientsDoubled_, true);
   if (wasDoubled) return;
   const DelayedRewards doubledRewards = UserResourceManager::GrantIngredientsAndStonesAgain(rewards_, logEventName_);
-  rewardsAwaitingEffect_.insert(rewardsAwaitingEffect_.end(), doubledRewards.begin(), doubledRewards.end());
+  rewardsToFlyToCounters_.insert(rewardsToFlyToCounters_.end(), doubledRewards.begin(), doubledRewards.end());
   for (const auto& [type, entries] : rewards_) {
     const bool isTypeDoubled = Function::IsIngredient(type) || Function::IsStone(type);
     if (!isTypeDoubled) continue;

@@ -27,9 +27,9 @@ bool TryShowIconsOfDoublableRewards(const Object& button, const std::vector<Curr
 class UIItem_RewardGrid : public UIPart {
  public:
   // Removes all rewards from the grid. `logEventName` is written to the logs as the reason for the new rewards.
-  // `groupsEqualHeroes` and `groupsEqualRelics` let copies of the same hero or relic share one cell, which shows their
+  // `stacksSameHeroes` and `stacksSameRelics` let copies of the same hero or relic share one cell, which shows their
   // number, such as "x3".
-  void Initialize(std::string logEventName, bool groupsEqualHeroes, bool groupsEqualRelics);
+  void Initialize(std::string logEventName, bool stacksSameHeroes, bool stacksSameRelics);
   void AddCurrency(CurrencyType type, BigInteger value) { rewards_[type].push_back(std::move(value)); }
   void AddCurrency(CurrencyType type, const std::vector<BigInteger>& values);
   void AddDictionary(const RewardLists& rewards);
@@ -55,9 +55,9 @@ class UIItem_RewardGrid : public UIPart {
 
  private:
   // Returns whether copies of the same reward share one cell.
-  bool AreEqualItemsGrouped(CurrencyType type) const;
+  bool AreSameItemsStacked(CurrencyType type) const;
   template <class Slot, class InitializeSlot>
-  void AddItemCells(const std::vector<BigInteger>& itemIds, bool groupsEqualItems, const std::string& layout,
+  void AddItemCells(const std::vector<BigInteger>& itemIds, bool stacksSameItems, const std::string& layout,
                     InitializeSlot initializeSlot);
   void SetCurrency(CurrencyType type, const std::vector<BigInteger>& values);
   void MakeRows(int neededCells);
@@ -67,9 +67,9 @@ class UIItem_RewardGrid : public UIPart {
   WIDGET(Box, content)
 
   std::string logEventName_;
-  bool groupsEqualHeroes_ = false, groupsEqualRelics_ = false, areIngredientsDoubled_ = false;
+  bool stacksSameHeroes_ = false, stacksSameRelics_ = false, areIngredientsDoubled_ = false;
   RewardLists rewards_;
-  DelayedRewards rewardsAwaitingEffect_;  // rewards that the shown currencies don't include before OnRewardEffect
+  DelayedRewards rewardsToFlyToCounters_;  // rewards that the shown currencies don't include before OnRewardEffect
   OrderedMap<CurrencyType, std::vector<Handle<UIItem_Currency_RewardReceive>>> currencyCells_;
   std::vector<Object*> rowsByCellIndex_;
   int cellCount_ = 0;
@@ -78,7 +78,7 @@ class UIItem_RewardGrid : public UIPart {
 };
 
 // Starts all delayed tweens of `object` and its children now. Returns false if all tweens had already ended.
-bool SkipTweenDelaysUnlessAllEnded(Object& object);
+bool TrySkipTweenDelays(Object& object);
 
 // A cell for a currency. It can count up to the amount, and show that the amount was doubled.
 class UIItem_Currency_RewardReceive : public UICurrency {

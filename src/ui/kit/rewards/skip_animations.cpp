@@ -10,7 +10,7 @@ void SkipAnimations(Object& root) {
     for (ClipPlayer* player : root.GetAllInTree<ClipPlayer>())
       if (const Clip* clip = player->GetCurrentClip(); clip && player->IsPlaying() && !clip->loop)
         player->JumpTo(clip->length);
-  SkipTweenDelaysUnlessAllEnded(root);
+  TrySkipTweenDelays(root);
   StopRewardDrumroll();
 }
 

@@ -30,15 +30,13 @@ void OpenPage(const Setting<const char*>& setting) {
   if (!OpenLink(page)) ShowToast(page);
 }
 
-// Values for the parameter `popupType` of UIPopup_GameLogin::OnEnter.
-constexpr int loginAtFirstStart = 0, loginAfterFirstStart = 1;
-
 constexpr int guestLogin = 4;
 
 // Logs the service with which the player has signed in. `choice` is the number of a LoginType, or guestLogin.
-void LogLogin(int choice, int popupType) {
+void LogLogin(int choice, int loginOccasion) {
   constexpr const char* names[] = {"GooglePlayGame", "GoogleLoginManager", "AppleLoginManager", "Facebook", "Guest"};
-  NorvaneService::Instance()->SendLog(std::string(names[choice]) + " Login Success " + std::to_string(popupType), 0);
+  NorvaneService::Instance()->SendLog(std::string(names[choice]) + " Login Success " + std::to_string(loginOccasion),
+                                      0);
 }
 }  // namespace
 
@@ -67,25 +65,25 @@ void OpenLoginPopup(IUIPopup& popupToClose) {
       }
     });
   };
-  UIPopup_GameLogin::Open(loginAfterFirstStart, onSignedIn);
+  UIPopup_GameLogin::Open(LoginOccasion::later, onSignedIn);
 }
 
 // ---- signing in ----
 
-void UIPopup_GameLogin::OnEnter(int popupType, std::function<void(int)> callback) {
+void UIPopup_GameLogin::OnEnter(int loginOccasion, std::function<void(int)> callback) {
   onLoginChosen_ = std::move(callback);
-  popupType_ = popupType;
+  loginOccasion_ = loginOccasion;
   isSigningIn_ = false;
   const NorvaneServiceInfo& settings = *NorvaneServiceInfo::Instance();
   const auto isSupported = [](LoginType login) { return bool(SignInService::Get(login).requestLogin); };
   buttonLoginGPG->SetActive(isSupported(LoginType::platform));
   const bool hasGoogle = isSupported(LoginType::google) && settings.UseGoogleLogin;
   const bool hasFacebook = isSupported(LoginType::facebook) && settings.UseFacebookLogin;
-  Others->SetActive(hasGoogle || hasFacebook);
+  otherLoginButtons->SetActive(hasGoogle || hasFacebook);
   buttonLoginGoogle->SetActive(hasGoogle);
   buttonLoginFacebook->SetActive(hasFacebook);
-  buttonLoginGuest->SetActive(popupType == loginAtFirstStart);
-  closeButton->SetActive(popupType != loginAtFirstStart);
+  buttonLoginGuest->SetActive(loginOccasion == LoginOccasion::firstStart);
+  closeButton->SetActive(loginOccasion != LoginOccasion::firstStart);
 }
 
 void UIPopup_GameLogin::Login(LoginType type) {
@@ -98,7 +96,7 @@ void UIPopup_GameLogin::Login(LoginType type) {
     if (!self) return;
     self->isSigningIn_ = false;
     if (!isLogin) return ShowTranslatedToast("Desc_Error");
-    LogLogin(int(type), self->popupType_);
+    LogLogin(int(type), self->loginOccasion_);
     self->CloseWithChoice(int(type));
   });
 }
@@ -107,7 +105,7 @@ void UIPopup_GameLogin::OnLoginGuest() {
   if (isSigningIn_) return;
   UIPopup_GeneralConfirm::Open(Translate("Desc_LoginGuestDesc"), [self = Handle(*this)](bool isConfirmed) {
     if (!isConfirmed || !self) return;
-    LogLogin(guestLogin, self->popupType_);
+    LogLogin(guestLogin, self->loginOccasion_);
     self->CloseWithChoice(guestLogin);
   });
 }

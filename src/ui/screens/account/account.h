@@ -15,13 +15,16 @@ void OpenPrivacyDialog();
 // Opens the popup for signing in. When the player has signed in, this function also closes `popupToClose`.
 void OpenLoginPopup(IUIPopup& popupToClose);
 
+struct LoginOccasion {
+  static constexpr int firstStart = 0, later = 1;  // the logs contain these numbers
+};
+
 // The popup for signing in. `callback` is called with the LoginType of the chosen service, or with 4 for a guest.
 class UIPopup_GameLogin : public UIPopup<UIPopup_GameLogin> {
  public:
-  // At the first start of the game, `popupType` is 0, and the player can't close the popup without a choice. Later,
-  // `popupType` is 1.
-  void OnEnter(int popupType = 1, std::function<void(int)> callback = {});
-  bool EnableBackButton() override { return popupType_ != 0; }
+  // At the first start of the game, the player can't close the popup without a choice.
+  void OnEnter(int loginOccasion = LoginOccasion::later, std::function<void(int)> callback = {});
+  bool EnableBackButton() override { return loginOccasion_ != LoginOccasion::firstStart; }
 
  private:
   void OnPlatformLogin() { Login(LoginType::platform); }
@@ -33,14 +36,14 @@ class UIPopup_GameLogin : public UIPopup<UIPopup_GameLogin> {
   void Login(LoginType type);
   void CloseWithChoice(int choice);
   WIDGET(Object, buttonLoginGPG)
-  WIDGET(Object, Others)
+  WIDGET(Object, otherLoginButtons)
   WIDGET(Object, buttonLoginGoogle)
   WIDGET(Object, buttonLoginFacebook)
   WIDGET(Object, buttonLoginGuest)
   WIDGET(Object, closeButton)
   CLICKS(OnPlatformLogin, OnGoogleLogin, OnFacebookLogin, OnLoginGuest, OnClick_Privacy, OnClick_Terms)
   std::function<void(int)> onLoginChosen_;
-  int popupType_ = 0;
+  int loginOccasion_ = LoginOccasion::firstStart;
   bool isSigningIn_ = false;  // while this is true, further taps are ignored
 };
 

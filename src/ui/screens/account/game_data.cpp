@@ -22,7 +22,7 @@ void ShowTranslatedToast(const char* text) { ShowToast(Translate(text)); }
 void UIPopup_GameData::UpdateUI() {
   const SignInService* linkedService = PlatformLoginManager::GetLinkedSignInService();
   const bool areAccountsAvailable = PlatformLoginManager::AreAccountsAvailable();
-  stateFile->SetActive(!areAccountsAvailable);
+  stateNoAccounts->SetActive(!areAccountsAvailable);
   stateLogin->SetActive(areAccountsAvailable && linkedService);
   stateLogout->SetActive(areAccountsAvailable && !linkedService);
   if (linkedService) text_PlatfromUserName->SetText(GetAccountName(*linkedService));

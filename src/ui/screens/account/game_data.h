@@ -19,7 +19,7 @@ class UIPopup_GameData : public UIPopup<UIPopup_GameData> {
   void SetSaveTimeText();  // updates the time until the player can save again
   Routine Save();
   Routine Load();
-  WIDGET(Object, stateFile)  // only one of these three is visible
+  WIDGET(Object, stateNoAccounts)  // only one of these three is visible
   WIDGET(Object, stateLogin)
   WIDGET(Object, stateLogout)
   WIDGET(Label, text_PlatfromUserName)

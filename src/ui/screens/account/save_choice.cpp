@@ -36,11 +36,11 @@ void SaveChoicePopup::OnEnter(SaveChoice choice) {
   const bool hasLocalSave = localSave.has_value();
   closeButton->SetActive(choice_.canClose);
   localEmpty->SetActive(!hasLocalSave);
-  Diner->SetActive(hasLocalSave);
+  localDinerPicture->SetActive(hasLocalSave);
   localDataInfo->Owner().SetActive(hasLocalSave);
   if (hasLocalSave) localDataInfo->Set(*localSave);
   serverDataInfo->Set(choice_.otherSave);
-  Keep->SetTranslationKey(hasLocalSave ? "Desc_KeepThis" : "Button_NewDiner");
+  keepLocalButton->SetTranslationKey(hasLocalSave ? "Desc_KeepThis" : "Button_NewDiner");
   if (!hasLocalSave) Speech->SetTranslationKey("Desc_DataLoad");
   const int localSaveTime = hasLocalSave ? localSave->GetTimestamp() : 0,
             otherSaveTime = choice_.otherSave.GetTimestamp();

@@ -33,11 +33,11 @@ class SaveChoicePopup : public IUIPopup {
   void ConfirmChoice(int chosenIndex, const std::string& question);  // asks the player before the choice is used
   WIDGET(Object, closeButton)
   WIDGET(Object, localEmpty)
-  WIDGET(Object, Diner)  // the picture of the diner on this device
+  WIDGET(Object, localDinerPicture)
   WIDGET(UIPopup_Item_UserDataInfo, localDataInfo)
   WIDGET(UIPopup_Item_UserDataInfo, serverDataInfo)
   WIDGETS(Object, go_Newest)
-  WIDGET(Label, Keep)
+  WIDGET(Label, keepLocalButton)
   WIDGET(Label, Speech)
   CLICKS(OnSelectLocal, OnSelectServer)
   SaveChoice choice_;

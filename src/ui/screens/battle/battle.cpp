@@ -140,7 +140,7 @@ void UIInGame_NormalController::OnEnter() {
            [this](float secondsLeft, float duration) { OnChangeRushHour(secondsLeft, duration); });
   ListenTo(battleValues.BoxTimerInfoChange, [this](float secondsLeft) { OnChangeBoxTimer(secondsLeft); });
   go_BoxTimer->SetActive(false);
-  go_RushBox->SetActive(false);
+  go_ExpectedBox->SetActive(false);
 }
 
 void UIInGame_NormalController::OnChangeKillCount(int killed) {
@@ -156,9 +156,9 @@ void UIInGame_NormalController::OnChangeRushHour(float secondsLeft, float durati
 }
 
 void UIInGame_NormalController::OnChangeBoxTimer(float secondsLeft) {
-  // go_RushBox is a child of go_RushHour. So during a rush hour, it replaces go_BoxTimer.
+  // go_ExpectedBox is a child of go_RushHour. So during a rush hour, it replaces go_BoxTimer.
   const bool isBoxExpected = secondsLeft > 0, isRushHour = go_RushHour->IsActive();
-  go_RushBox->SetActive(isBoxExpected);
+  go_ExpectedBox->SetActive(isBoxExpected);
   go_BoxTimer->SetActive(isBoxExpected && !isRushHour);
   if (isBoxExpected)
     txt_BoxTimer->SetText(FormatText(Translate("Desc_InGameBoxTimer"), FormatText("{0:F2}", secondsLeft)));
@@ -172,12 +172,12 @@ void UIInGame_BossController::OnEnter() {
 }
 
 void UIInGame_BossController::OnChangeBoss(const std::vector<Handle<MonsterController>>& bosses) {
-  const CurrencyType heroStoneOfDungeon = Stage().Setup.stone;
+  const CurrencyType minedHeroStone = Stage().Setup.stone;
   for (size_t i = 0; i < go_BossInfos.size(); ++i) {
     const MonsterController* boss = i < bosses.size() ? bosses[i].Get() : nullptr;
     go_BossInfos[i].SetActive(boss);
     if (!boss) continue;
-    const std::string portrait = SpriteManager::GetPortraitSprite(boss->MonsterType, heroStoneOfDungeon);
+    const std::string portrait = SpriteManager::GetPortraitSprite(boss->MonsterType, minedHeroStone);
     if (img_Portraits[i].picture != portrait) img_Portraits[i].SetPicture(portrait);
     const float maxHp = boss->Data().Hp;
     img_HpGauges[i].fillRatio = maxHp > 0 ? std::clamp(boss->HP->CurHP / maxHp, 0.f, 1.f) : 0;
@@ -244,8 +244,8 @@ void UIInGame::Refresh() {
   for (Object* widget : go_Normal) widget->SetActive(!showsBosses);
   go_Boss->SetActive(showsBosses);
   go_Clock->SetActive(!isClockHidden_);
-  go_Line->SetActive(!isClockHidden_);
-  go_Head->SetActive(!isClockHidden_ || !showsBosses);
+  go_ClockDivider->SetActive(!isClockHidden_);
+  go_TopBar->SetActive(!isClockHidden_ || !showsBosses);
   // When the battle is over, the buttons on the left are hidden to make room for an animation.
   go_leftTab->SetActive(!isBossDungeon && !isOver);
   UIInGame_HpController::Instance()->Owner().SetActive(isWallAttacked);
@@ -265,7 +265,7 @@ void UIInGame::SubscribeToBattle() {
   listenTo(events.bossHourEnded, [this] { isBossFight_ = false, Refresh(); });
   listenTo(events.clockStoppedChanged, [this](bool stopped) { isClockHidden_ = stopped, Refresh(); });
   listenTo(events.rushHourStarted, [] { UIPopup_StageAlarm_RushHour::Open(); });
-  listenTo(events.heroUpgraded, [](CharacterType hero) { UIPopup_StageAlarm_HeroUpgrade::Open(hero); });
+  listenTo(events.heroReachedMaxStep, [](CharacterType hero) { UIPopup_StageAlarm_HeroUpgrade::Open(hero); });
 
   constexpr int firstOffer = 0;
   listenTo(events.levelUpChoiceOpened,

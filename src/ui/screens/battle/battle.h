@@ -84,7 +84,7 @@ class UIInGame_NormalController : public UIBattleController<UIInGame_NormalContr
   WIDGET(Object, go_BoxTimer)
   WIDGET(Label, txt_BoxTimer)
   WIDGET(Object, go_RushHour)
-  WIDGET(Object, go_RushBox)
+  WIDGET(Object, go_ExpectedBox)
   WIDGET(Image, img_RushHourGauge)
   WIDGET(Label, txt_RushHour)
 };
@@ -135,9 +135,9 @@ class UIInGame : public UIRoot<UIInGame> {
   // Opens a popup in which the player has to choose something. The battle is paused until he has chosen. If the popup
   // can't be opened, calls `chooseDefault`, so that the battle continues.
   void OpenChoice(std::string_view popup, std::function<void()> chooseDefault);
-  WIDGET(Object, go_Head)
+  WIDGET(Object, go_TopBar)
   WIDGET(Object, go_Clock)
-  WIDGET(Object, go_Line)  // a line between the clock and the number of monsters
+  WIDGET(Object, go_ClockDivider)  // a line between the clock and the number of monsters
   WIDGETS(Object, go_Normal)
   WIDGET(Object, go_Boss)
   WIDGET(Object, go_leftTab)

@@ -23,7 +23,7 @@
 COMPONENT(UIPopup_BoxReward_LuckyBox_Item)
 POPUP(UIPopup_BoxReward_LuckyBox)
 
-static constexpr float allGold = 1;  // a value for the parameter `goldRatio`
+static constexpr float fullGoldRatio = 1;
 
 // ---- a cell of the ring ----
 
@@ -110,7 +110,7 @@ void UIPopup_BoxReward_LuckyBox::PlaceDecoys() {
   std::vector<LevelUpDataInfo> decoyCandidates;
   if (stage.Board->GetBlankSlotCount() > 0)
     for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-      if (const int missingHeroCount = stage.Board->GetStep1HeroesUntilMaxStep(hero);
+      if (const int missingHeroCount = stage.Board->CountStep1HeroesMissingForMaxStep(hero);
           hero != CharacterType::None && missingHeroCount > 0)
         decoyCandidates.insert(decoyCandidates.end(), size_t(missingHeroCount), {.Character = hero});
   for (const PassiveSkillType skill : stage.Skill->GetEnableLevelUpPassiveSkillTypeList())
@@ -165,7 +165,7 @@ Routine UIPopup_BoxReward_LuckyBox::PlayAnimation() {
     co_await PlayJackpotAnimation();
   else
     co_await PlayNormalAnimation();
-  ShowWonGold(allGold);
+  ShowWonGold(fullGoldRatio);
   go_Skip->SetActive(false);
   co_await RealSeconds(1);
   Close();
@@ -226,7 +226,7 @@ Routine UIPopup_BoxReward_LuckyBox::PlayJackpotAnimation() {
     constexpr float secondsPerPrize = 0.4f;
     const int prizeCellIndex = (lastPrizeCellIndex - i + cellCount) % cellCount;
     MarkPrizeAndAddGold(prizeCellIndex);
-    ShowWonGold(allGold);
+    ShowWonGold(fullGoldRatio);
     co_await RealSeconds(secondsPerPrize);
   }
 }

@@ -108,10 +108,10 @@ void UIPopup_SkillSelect::SetData() {
   std::string text = Translate("Desc_SkillSelect");
   // If a battle begins above level 1, the player makes one choice per level at the start. The text counts these
   // choices, such as "2/5".
-  const int choiceNo = expController.CurLv, choicesAtStart = expController.levelAfterFirstChoices;
+  const int choiceNo = expController.CurLv, choicesAtStart = expController.levelAfterStartingChoices;
   const bool hasSeveralChoices = choicesAtStart > 1 && choiceNo <= choicesAtStart;
   if (hasSeveralChoices) text = FormatText("{0} {1}/{2}", text, choiceNo, choicesAtStart);
-  Sub->SetText(text);
+  subtitle->SetText(text);
   const std::vector<::LevelUpDataInfo>& offers = expController.GetOffers();
   for (size_t i = 0; i < items.size(); ++i) {
     items[i].Owner().Parent()->SetActive(i < offers.size());

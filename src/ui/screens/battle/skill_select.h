@@ -44,7 +44,7 @@ class UIPopup_SkillSelect : public UIPopup<UIPopup_SkillSelect> {
   void OnClick_Select(int cardIndex);
   void OnClick_Retry();
   WIDGET(Object, go_Choice)  // everything except the dark background
-  WIDGET(Label, Sub)
+  WIDGET(Label, subtitle)
   WIDGETS(UIPopup_SkillSelect_Item, items)
   WIDGET(Object, go_RetryButton)
   WIDGET(Object, go_RetryButtonAds)

@@ -67,12 +67,12 @@ Routine UIPopup_StageResult::HideResultFor(float secondsUntilResult) {
     if (object->IsActive() && object != &sky.Owner()) hiddenObjects.emplace_back(*object);
   for (const Handle<Object>& object : hiddenObjects) object->SetActive(false);
   const bool wasWallDefended = IsBattleWon() && !InGameStage::Instance()->IsResourceDungeon();
-  txt_Held->Owner().SetActive(wasWallDefended);
+  txt_WallDefended->Owner().SetActive(wasWallDefended);
   constexpr float fadeOutTime = 0.2f;
   co_await RealSeconds(std::max(0.f, secondsUntilResult - fadeOutTime));
-  txt_Held->Owner().Get<ClipPlayer>()->Play("ui/show#away");
+  txt_WallDefended->Owner().Get<ClipPlayer>()->Play("ui/show#away");
   co_await RealSeconds(fadeOutTime);
-  txt_Held->Owner().SetActive(false);
+  txt_WallDefended->Owner().SetActive(false);
   for (const Handle<Object>& object : hiddenObjects) object->SetActive(true);
   sky.tint = skyTint;
   isResultHidden_ = false;

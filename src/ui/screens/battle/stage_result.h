@@ -35,7 +35,7 @@ class UIPopup_StageResult : public IUIPopup {
   void OnClick_SkipDelays();
   WIDGET(Label, txt_StageNo)
   WIDGET(Label, txt_StageName)
-  WIDGET(Label, txt_Held)  // tells that the wall was defended; shown during the end of the battle
+  WIDGET(Label, txt_WallDefended)  // shown during the end of the battle
   WIDGETS(Object, go_Wall)
   WIDGETS(Object, go_Hearts)  // the second is visible if the wall has half of its health, the third if it has all
   WIDGET(Box, itemLayout)

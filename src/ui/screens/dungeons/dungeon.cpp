@@ -75,7 +75,7 @@ void UIPopup_Dungeon::SetReward() {
   size_t cellIndex = 0;
   for (const auto& [type, amount] : rewards)
     if (cellIndex < currencyItems.size()) currencyItems[cellIndex++].SetCurrency(type, amount);
-  Rock->SetFigure(GetFigureOfRockContaining(GetCurrentStone()));
+  Rock->SetFigure(GetRockFigure(GetCurrentStone()));
 }
 
 // Shows the previous level. The enter button then reacts to taps at once, without its usual delay.
@@ -94,5 +94,5 @@ void UIPopup_Dungeon::OnClick_Sweep() {
   const BattleEntry sweepEntry{.setup = {.stageType = DungeonType, .chapterNo = int(DungeonType), .stageNo = Level},
                                .isSweep = true};
   if (sweepEntry.IsOpen() && HasTicketElseOfferTickets(DungeonType))
-    RequireEntryPayment(sweepEntry, [sweepEntry] { SweepDungeon(sweepEntry); });
+    RequireAffordableEntry(sweepEntry, [sweepEntry] { SweepDungeon(sweepEntry); });
 }

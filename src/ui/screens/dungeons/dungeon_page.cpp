@@ -56,9 +56,7 @@ std::string GetRankText(int rank) {
   return rank < 1 ? Translate("Label_Rank") + " -" : FormatText(Translate("Desc_Rank"), rank);
 }
 
-std::string GetFigureOfRockContaining(CurrencyType stone) {
-  return "figure/Dungeon_Stone_" + Name(Function::GetStoneType(stone));
-}
+std::string GetRockFigure(CurrencyType stone) { return "figure/Dungeon_Stone_" + Name(Function::GetStoneType(stone)); }
 
 // ---- the panel of a dungeon ----
 
@@ -108,7 +106,7 @@ void UIOutGame_MenuPage_Dungeon_Item_Stone::Initialize() {
 void UIOutGame_MenuPage_Dungeon_Item_Stone::Refresh() {
   UIOutGame_MenuPage_Dungeon_Item::Refresh();
   txt_Time->CountDownTo(UserDataManager::HeroStoneChangeTime());
-  Rock->SetFigure(GetFigureOfRockContaining(UserDataManager::UserResourceData.CurrentStoneType));
+  Rock->SetFigure(GetRockFigure(UserDataManager::UserResourceData.CurrentStoneType));
 }
 
 // ---- the tower ----

@@ -14,7 +14,7 @@ void OpenDungeonPopup(StageType dungeon, int level);           // the popup in w
 std::string GetDungeonLockText(StageType dungeon, int level);  // what the player has to do to open this level
 std::string GetRankText(int rank);                             // "Rank 128", or "Rank -" if the player has no rank
 constexpr bool IsTopThree(int rank) { return rank >= 1 && rank <= 3; }
-std::string GetFigureOfRockContaining(CurrencyType stone);  // the rock in the mine that contains this stone
+std::string GetRockFigure(CurrencyType stone);  // the rock in the mine that contains this stone
 
 class UIOutGame_MenuPage_Dungeon_Item : public UIPart {
  public:

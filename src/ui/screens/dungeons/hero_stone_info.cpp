@@ -39,12 +39,12 @@ void UIPopup_Dungeon_HeroStone_Info::SetStone() {
   constexpr float currentStoneScale = 1.3f;
   const CurrencyType currentStone = UserDataManager::UserResourceData.CurrentStoneType;
   txt_Time->CountDownTo(UserDataManager::HeroStoneChangeTime());
-  Rock->SetFigure(GetFigureOfRockContaining(currentStone));
+  Rock->SetFigure(GetRockFigure(currentStone));
   for (Image* stoneImage : Chips) stoneImage->SetPicture(SpriteManager::GetSprite(currentStone));
   for (size_t i = 0; i < m_img_Stones.size(); ++i) {
     const bool isCurrentStone = firstStoneId + int(i) == int(currentStone);
     go_Featured[i].SetActive(isCurrentStone);
-    go_CartOn[i].SetActive(isCurrentStone);
+    go_CurrentStoneCart[i].SetActive(isCurrentStone);
     m_img_Stones[i].SetScale(isCurrentStone ? currentStoneScale : 1);
   }
 }

@@ -34,7 +34,7 @@ class UIPopup_Dungeon_HeroStone_Info : public UIPopup<UIPopup_Dungeon_HeroStone_
   WIDGET(UITimeLeft, txt_Time)
   WIDGETS(Object, m_img_Stones)  // the stones on their carts, in the order of the elements
   WIDGETS(Object, go_Featured)   // the frame of the current stone
-  WIDGETS(Object, go_CartOn)
+  WIDGETS(Object, go_CurrentStoneCart)
   WIDGETS(UIStoneNotificationSwitch, m_noties)
   WIDGETS(Image, Chips)
   WIDGET(FigureImage, Rock)

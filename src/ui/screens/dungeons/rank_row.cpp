@@ -58,11 +58,11 @@ void UIRankRow::ShowRequiredScore(int rank, const BigInteger& score) {
   Show(rank);
   for (Label* label : txt_Rank) label->SetText("");
   go_Empty->SetActive(false);
-  go_Goal->SetActive(true);
-  txt_Goal->SetText(FormatText(Translate("Desc_RankGoal"), rank));
-  txt_GoalScore->SetText(board == RankBoard::Tower
-                             ? score.ToString()
-                             : Function::MoneyFormatter::GetMoneyString(score, CurrencyType::RiftPoint));
+  go_RequiredScore->SetActive(true);
+  txt_RequiredScoreTitle->SetText(FormatText(Translate("Desc_RankGoal"), rank));
+  txt_RequiredScore->SetText(board == RankBoard::Tower
+                                 ? score.ToString()
+                                 : Function::MoneyFormatter::GetMoneyString(score, CurrencyType::RiftPoint));
 }
 
 void UIRankRow::Show(int rank, std::optional<UserRankInfo> entry) {
@@ -83,7 +83,7 @@ void UIRankRow::Show(int rank, std::optional<UserRankInfo> entry) {
   }
   go_User->SetActive(entry_.has_value());
   go_Empty->SetActive(!entry_);
-  if (go_Goal) go_Goal->SetActive(false);
+  if (go_RequiredScore) go_RequiredScore->SetActive(false);
   if (isMeMark) isMeMark->SetActive(entry_ && IsOwnEntry(*entry_));
   if (entry_) ShowUserProfile(*entry_);
 }

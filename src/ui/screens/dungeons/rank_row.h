@@ -27,9 +27,9 @@ class UIRankRow : public UIPart {
   WIDGET(Object, go_User)
   WIDGET(Object, go_Empty)
   WIDGETS(Label, txt_Rank)
-  OPTIONAL_WIDGET(Object, go_Goal)
-  OPTIONAL_WIDGET(Label, txt_Goal)
-  OPTIONAL_WIDGET(Label, txt_GoalScore)
+  OPTIONAL_WIDGET(Object, go_RequiredScore)
+  OPTIONAL_WIDGET(Label, txt_RequiredScoreTitle)
+  OPTIONAL_WIDGET(Label, txt_RequiredScore)
   OPTIONAL_WIDGET(Image, img_Trophy)
   OPTIONAL_WIDGET(Object, go_Podium)  // coloured background for the ranks 1 to 3
   WIDGET(UIProfilePicture, Face)

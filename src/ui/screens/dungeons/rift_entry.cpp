@@ -142,8 +142,8 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::OnClick_Reward() {
     GetRankManager().RequestRiftGetWeekState(
         riftState.prevWeekNo, [riftState, self, claimOutcome](Outcome weekStateOutcome) {
           if (!self || claimOutcome != Outcome::Refused) return;
-          const bool isResultUnclaimed = GetRankManager().currentState.prevWeekNo == riftState.prevWeekNo;
-          self->ShowErrorUnlessDone(isResultUnclaimed ? claimOutcome : weekStateOutcome);
+          const bool isRewardStillUnclaimed = GetRankManager().currentState.prevWeekNo == riftState.prevWeekNo;
+          self->ShowErrorUnlessDone(isRewardStillUnclaimed ? claimOutcome : weekStateOutcome);
         });
   });
   SetRiftState();

@@ -37,5 +37,5 @@ void UIPopup_RiftWorldRankResult::Destroy() {
 }
 
 void UIPopup_RiftWorldRankResult::OnClick_SkipDelays() {
-  if (!SkipTweenDelaysUnlessAllEnded(Owner())) Close();
+  if (!TrySkipTweenDelays(Owner())) Close();
 }

@@ -9,7 +9,7 @@
 #include "tables/progress.h"
 #include "tables/restaurant.h"
 
-Goal MakeAchievementGoal(QuestType questType, int chapter, UserEventType eventType) {
+Goal MakeAchievementRowData(QuestType questType, int chapter, UserEventType eventType) {
   const Table_Achievement& table = *Table_Achievement::Instance();
   UserAchievementData& achievements = UserDataManager::UserAchievementData;
   int step = achievements.GetAchievementStep(questType, chapter, eventType);
@@ -45,14 +45,14 @@ void ShowAchievements(UIGoalList& goalList, QuestType questType, int chapter) {
   const Table_Achievement& table = *Table_Achievement::Instance();
   std::vector<int> shownAchievementTypes;
   for (const UserEventType eventType : table.GetAchievementCategoryList(questType, chapter)) {
-    const bool achievementExists = !MakeAchievementGoal(questType, chapter, eventType).title.empty();
+    const bool achievementExists = !MakeAchievementRowData(questType, chapter, eventType).title.empty();
     if (achievementExists) shownAchievementTypes.push_back(int(eventType));
   }
-  const auto makeGoal = [questType, chapter](int eventType) {
-    return MakeAchievementGoal(questType, chapter, UserEventType(eventType));
+  const auto makeRowData = [questType, chapter](int eventType) {
+    return MakeAchievementRowData(questType, chapter, UserEventType(eventType));
   };
-  const auto claimAllAchievements = [questType, chapter](int, Vec2, std::function<void()> onConfirmed) {
-    return Claims::ClaimAllAchievements(questType, chapter, std::move(onConfirmed));
+  const auto claimAllAchievements = [questType, chapter](int, Vec2, std::function<void()> onClaimed) {
+    return Claims::ClaimAllAchievements(questType, chapter, std::move(onClaimed));
   };
-  goalList.Show(std::move(shownAchievementTypes), makeGoal, claimAllAchievements);
+  goalList.Show(std::move(shownAchievementTypes), makeRowData, claimAllAchievements);
 }

@@ -4,5 +4,5 @@
 #include "foundation/ids/event_type.h"
 #include "ui/kit/rewards/goal_row.h"
 
-Goal MakeAchievementGoal(QuestType questType, int chapter, UserEventType eventType);
+Goal MakeAchievementRowData(QuestType questType, int chapter, UserEventType eventType);
 void ShowAchievements(UIGoalList& goalList, QuestType questType, int chapter);

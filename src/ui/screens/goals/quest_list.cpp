@@ -32,7 +32,7 @@ constexpr std::array questTypeOrder{
     UserEventType::RelicPurchase, UserEventType::HeroUpgrade, UserEventType::HeroSpawn,     UserEventType::MonsterKill,
     UserEventType::SellDish,      UserEventType::Ads,         UserEventType::Purchase_InApp};
 
-Goal MakeDailyQuestGoal(int questID) {
+Goal MakeDailyQuestRowData(int questID) {
   const TableDailyQuestData& quest = *Table_Quest::Instance()->GetTableDailyQuestData(questID);
   const bool isReached = GetDailyQuests().IsClearDailyQuest(questID);  // stays true if an update raises row.Goal
   return {.picture = "goal/" + Name(quest.QuestType),
@@ -45,9 +45,10 @@ Goal MakeDailyQuestGoal(int questID) {
 
 std::vector<int> GetSortedDailyQuestIds() {
   const auto getSortPosition = [](const TableDailyQuestData& quest) {
-    constexpr std::ptrdiff_t arbitraryPosition = 0;  // UIGoalList moves claimed quests to the end
+    constexpr std::ptrdiff_t positionUntilMovedToEnd = 0;  // UIGoalList moves claimed quests to the end
     const bool isClaimed = GetDailyQuests().IsClaimedDailyQuestPoint(quest.QuestID);
-    return isClaimed ? arbitraryPosition : std::ranges::find(questTypeOrder, quest.QuestType) - questTypeOrder.begin();
+    return isClaimed ? positionUntilMovedToEnd
+                     : std::ranges::find(questTypeOrder, quest.QuestType) - questTypeOrder.begin();
   };
   std::vector<TableDailyQuestData> sortedQuests = Table_Quest::Instance()->DailyQuest;
   std::ranges::stable_sort(sortedQuests, {}, getSortPosition);
@@ -75,7 +76,7 @@ void UIPopup_QuestList_DailyQuest::Initialize(int pageNo, std::function<void(int
     onClaimed();
     return true;
   };
-  Quests->Show(GetSortedDailyQuestIds(), MakeDailyQuestGoal, claimAllQuests);
+  Quests->Show(GetSortedDailyQuestIds(), MakeDailyQuestRowData, claimAllQuests);
   Listen(QuestManager::OnQuestRefresh(QuestType::DailyQuest), [this] { RefreshDailyQuest(); });
   Listen(UserResourceManager::OnRefreshResource(DailyQuestPoint), [this] { RefreshDailyQuest(); });
   RefreshDailyQuest();
@@ -97,7 +98,7 @@ void UIPopup_QuestList_DailyQuest::RefreshDailyQuest() {
     chest.Owner().Find<Label>("txt_Value")->SetText(std::to_string(neededPoints));
     const bool isClaimed = GetDailyQuests().IsReceiveDailyQuestReward(neededPoints);
     const auto claimAllChests = [] {
-      const CombinedRewardPopup combinedRewardPopup([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+      const CombinedRewardPopup rewardPopupCombiner([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
       for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
         Claims::ClaimDailyChest(row.PointCount);
     };

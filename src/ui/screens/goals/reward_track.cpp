@@ -58,15 +58,15 @@ void UIPassStep::Show(const RewardTrack& track, int step) {
   go_StepBG_Lock->SetActive(step > currentStep);
   for (Label* label : txt_Step) label->SetText(std::to_string(step));
 
-  // Each step shows half of the line from the previous step (GaugeBefore), and half of the line to the next step
-  // (GaugeBehind).
+  // Each step shows half of the line from the previous step (GaugeFromPreviousStep), and half of the line to the next
+  // step (GaugeToNextStep).
   const float stepsSinceThisStep = float(currentStep - step) + track.GetStepProgress();  // negative before this step
   const float fillOfLineToNextStep = stepsSinceThisStep * 2, fillOfLineFromPreviousStep = fillOfLineToNextStep + 1;
-  GaugeBefore->fillRatio = std::clamp(fillOfLineFromPreviousStep, 0.f, 1.f);
-  GaugeBehind->fillRatio = std::clamp(fillOfLineToNextStep, 0.f, 1.f);
+  GaugeFromPreviousStep->fillRatio = std::clamp(fillOfLineFromPreviousStep, 0.f, 1.f);
+  GaugeToNextStep->fillRatio = std::clamp(fillOfLineToNextStep, 0.f, 1.f);
   const bool hasPreviousStep = step > track.GetFirstStep(), hasNextStep = step < track.GetLastStep();
-  GaugeBefore->Owner().Parent()->SetActive(hasPreviousStep);
-  GaugeBehind->Owner().Parent()->SetActive(hasNextStep);
+  GaugeFromPreviousStep->Owner().Parent()->SetActive(hasPreviousStep);
+  GaugeToNextStep->Owner().Parent()->SetActive(hasNextStep);
 }
 
 // ---- the popup ----
@@ -94,7 +94,7 @@ void UIPassPopup::OnEnter() {
 void UIPassPopup::RefreshAll() {
   RefreshHeader();
   infiniteScroll->Refresh();
-  go_ActivateButton->SetActive(GetRewardTrack().HasPass());
+  go_PassOwnedMark->SetActive(GetRewardTrack().HasPass());
   go_Buy->SetActive(!GetRewardTrack().HasPass());
 }
 

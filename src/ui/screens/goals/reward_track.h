@@ -32,8 +32,8 @@ class UIPassStep : public UIPart {
 
  private:
   WIDGETS(UIPassReward, Items)
-  WIDGET(Image, GaugeBefore)  // progress line between the previous step and this step
-  WIDGET(Image, GaugeBehind)  // progress line between this step and the next step
+  WIDGET(Image, GaugeFromPreviousStep)  // progress line between the previous step and this step
+  WIDGET(Image, GaugeToNextStep)        // progress line between this step and the next step
   WIDGET(Object, go_StepBG_Lock)
   WIDGET(Object, go_StepBG_Current)
   WIDGET(Object, go_StepBG_Clear)
@@ -51,7 +51,7 @@ class UIPassPopup : public IUIPopup {
   virtual void RefreshHeader() = 0;
   void OnClick_Guide();
   WIDGET(List, infiniteScroll)
-  WIDGET(Object, go_ActivateButton)  // shown if the player owns the pass
+  WIDGET(Object, go_PassOwnedMark)  // shown if the player owns the pass
   WIDGET(Object, go_Buy)
   CLICKS(OnClick_Guide)
 };

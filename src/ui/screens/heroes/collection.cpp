@@ -18,7 +18,7 @@ COMPONENT(UIOutGame_MenuPage_Collection)
 
 namespace {
 constexpr bool isListed = false;
-constexpr SlotParts visibleSlotParts = GetVisiblePartsOfOwnedSlot(isListed);
+constexpr SlotParts visibleSlotParts = GetSlotPartsForOwnedItem(isListed);
 }  // namespace
 
 void UIOutGame_MenuPage_Collection::Initialize() {

@@ -18,7 +18,7 @@ COMPONENT(UIOutGame_Collection_Page_Relic)
 
 namespace {
 constexpr bool isListed = true;
-constexpr SlotParts visibleSlotParts = GetVisiblePartsOfOwnedSlot(isListed);
+constexpr SlotParts visibleSlotParts = GetSlotPartsForOwnedItem(isListed);
 }  // namespace
 
 // ---- heroes ----

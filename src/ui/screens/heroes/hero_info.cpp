@@ -24,15 +24,15 @@ void UIPopup_HeroInfo::OnEnter(::CharacterType hero, bool hasButtonsToOtherHeroe
   CharacterType = hero;
   go_Button_Prev->SetActive(hasButtonsToOtherHeroes);
   go_Button_Next->SetActive(hasButtonsToOtherHeroes);
-  item->Set(HeroLevels::GetPlayerHeroLevels(hero));
+  heroPanel_->Set(HeroLevels::GetPlayerHeroLevels(hero));
   Refresh();
 }
 
 void UIPopup_HeroInfo::OnLateUpdate(float) {
   if (!needsRefresh_) return;
   const HeroLevels levels = HeroLevels::GetPlayerHeroLevels(CharacterType);
-  item->SetTop(levels);
-  item->SetBot(levels);
+  heroPanel_->SetTop(levels);
+  heroPanel_->SetBot(levels);
   Refresh();
 }
 

@@ -28,7 +28,7 @@ class UIPopup_HeroInfo : public UIPopup<UIPopup_HeroInfo> {
   void OnClick_Infusion();
   void OnClick_Step(int direction);  // -1: previous hero of the deck, 1: next hero
 
-  WIDGET(UIPopup_HeroInfo_Item, item)
+  Widget<UIPopup_HeroInfo_Item> heroPanel_{this, "item"};
   WIDGET(Object, go_Bottom)
   WIDGET(Object, go_Equip)
   WIDGET(Object, go_Upgrade)
@@ -51,9 +51,9 @@ class UIPopup_HeroInfo : public UIPopup<UIPopup_HeroInfo> {
 class UIPopup_HeroInfo_Default : public UIPopup<UIPopup_HeroInfo_Default> {
  public:
   void OnEnter(CharacterType hero, int level, int awakening, int infusion) {
-    item->Set({hero, level, awakening, infusion});
+    heroPanel_->Set({hero, level, awakening, infusion});
   }
 
  private:
-  WIDGET(UIPopup_HeroInfo_Item, item)
+  Widget<UIPopup_HeroInfo_Item> heroPanel_{this, "item"};
 };

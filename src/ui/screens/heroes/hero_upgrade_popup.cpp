@@ -85,9 +85,9 @@ void HeroUpgradePopup::ShowLevelUpgrade(const CharacterData& heroData, const Her
                               : levels.IsFullyAwake() ? "Desc_Level_Upgrade_Full_Awake"
                                                       : "Desc_Level_Upgrade_Full");
   txt_PrevLevel->SetText(std::to_string(levels.level));
-  level->Show(float(levels.level), float(nextLevel));
-  power->Show(heroData.GetRating(levels.level), heroData.GetRating(nextLevel));
-  support->Show(heroData.GetSupporting(levels.level), heroData.GetSupporting(nextLevel));
+  levelChange_->Show(float(levels.level), float(nextLevel));
+  powerChange_->Show(heroData.GetRating(levels.level), heroData.GetRating(nextLevel));
+  supportChange_->Show(heroData.GetSupporting(levels.level), heroData.GetSupporting(nextLevel));
   txt_Cheer->SetText(MakeSupportText(heroData, levels.level));
   txt_Reached->SetText(FormatText(Translate("Label_LevelReached"), levels.level));
   go_LevelUp->SetActive(canUpgrade);
@@ -95,10 +95,10 @@ void HeroUpgradePopup::ShowLevelUpgrade(const CharacterData& heroData, const Her
       Table_Character::Instance()->GetCharacterUpgradeData(heroData.Tier, levels.level);
   if (!canUpgrade || !levelUpgrade) return;
   if (levelUpgrade->IsFreeUpgrade(CharacterType)) {
-    stones->Hide();
+    materialCost->Hide();
     return money->ShowFree();
   }
-  stones->Show(Function::GetStoneType(heroData.Type), levelUpgrade->Currency_Stone);
+  materialCost->Show(Function::GetStoneType(heroData.Type), levelUpgrade->Currency_Stone);
   money->Show(levelUpgrade->CurrencyType, levelUpgrade->Currency_Money);
 }
 
@@ -113,8 +113,8 @@ void HeroUpgradePopup::ShowAwakeningUpgrade(const CharacterData& heroData, const
   ShowAwakeAbilitiesAndGetNewRow(abilities, levels, newAwakeningNo);
   go_LevelUp->SetActive(canUpgrade);
   if (!canUpgrade) return;
-  stones->ShowCards(UserDataManager::UserHeroData.GetHeroCardCount(CharacterType),
-                    Table_Character::Instance()->GetAwakeNeedCardCount(heroData.Tier, levels.awakening));
+  materialCost->ShowCards(UserDataManager::UserHeroData.GetHeroCardCount(CharacterType),
+                          Table_Character::Instance()->GetAwakeNeedCardCount(heroData.Tier, levels.awakening));
 }
 
 void HeroUpgradePopup::ShowInfusionUpgrade(const CharacterData& heroData, const HeroLevels& levels) {
@@ -124,11 +124,11 @@ void HeroUpgradePopup::ShowInfusionUpgrade(const CharacterData& heroData, const 
   const int nextMaxLevel = canUpgrade && infusion ? maxLevel + infusion->AddLevel : maxLevel;
   const int nextInfusion = canUpgrade ? levels.infusion + 1 : levels.infusion;
   txt_Desc->SetTranslationKey(canUpgrade ? "Desc_HeroInfusion" : "Desc_Level_Infusion_Full");
-  level->Show(float(maxLevel), float(nextMaxLevel));
-  power->Show(heroData.GetRating(levels.level, levels.infusion), heroData.GetRating(levels.level, nextInfusion));
+  levelChange_->Show(float(maxLevel), float(nextMaxLevel));
+  powerChange_->Show(heroData.GetRating(levels.level, levels.infusion), heroData.GetRating(levels.level, nextInfusion));
   go_LevelUp->SetActive(canUpgrade);
   if (canUpgrade && infusion)
-    stones->Show(Function::GetHeroPice(heroData.Tier), infusion->GetNeedStoneCount(levels.infusion));
+    materialCost->Show(Function::GetHeroPice(heroData.Tier), infusion->GetNeedStoneCount(levels.infusion));
 }
 
 void HeroUpgradePopup::OnClick_Upgrade() {

@@ -62,9 +62,10 @@ class HeroUpgradePopup : public IUIPopup {
   OPTIONAL_WIDGET(Label, txt_Name)
   WIDGET(Label, txt_Desc)
   WIDGET(FigureImage, img_Hero)
-  OPTIONAL_WIDGET(UIStatChange, level)  // each of the three layouts has some of the following widgets
-  OPTIONAL_WIDGET(UIStatChange, power)
-  OPTIONAL_WIDGET(UIStatChange, support)
+  // Each of the three layouts has some of the following widgets.
+  OptionalWidget<UIStatChange> levelChange_{this, "level"};
+  OptionalWidget<UIStatChange> powerChange_{this, "power"};
+  OptionalWidget<UIStatChange> supportChange_{this, "support"};
   OPTIONAL_WIDGET(Label, txt_Cheer)
   OPTIONAL_WIDGET(Label, txt_Reached)  // visible during the animation of a new level
   OPTIONAL_WIDGET(Label, txt_PrevLevel)
@@ -74,7 +75,7 @@ class HeroUpgradePopup : public IUIPopup {
   OPTIONAL_WIDGET(UICost, money)
   WIDGET(Object, go_LevelUp)
   WIDGET(Object, go_EnableButton)
-  WIDGET(UICost, stones)
+  WIDGET(UICost, materialCost)
   CLICKS(OnClick_Upgrade, OnClick_Skip)
   Widget<ClipPlayer> heroAnimation_{this, "img_Hero"};
   bool needsRefresh_ = false;

@@ -27,7 +27,7 @@ void NewHeroPopup::OnEnter(CharacterType hero, CurrencyType paidCurrency, std::f
   }
   txt_Speech->SetText(Translate(fmt::format("Character_Comment_{}", int(hero))));
   img_Bell->SetPicture(SpriteManager::GetSprite(paidCurrency));
-  ShowHero(*img_Character, hero, HeroCrop::Full);
+  ShowHero(*img_Character, hero, HeroCrop::NewHero);
   go_Cards->SetActive(cardCount > 1);
   txt_Cards->SetText(fmt::format("x{}", cardCount));
   go_New->SetActive(isNew && UserDataManager::UserHeroData.IsNewHeroCard(hero));

@@ -53,8 +53,7 @@ void UIItem_Main_IngredientList::Initialize() {
     go_IngredientBubble->SetActive(false);
     bubbleClosedAt_ = GetWorld().time.real;
   });
-  Button& ingredientCountButton = *Store;
-  Listen(ingredientCountButton.pressedChanged, [this](bool pressed) {
+  Listen(ingredientCountButton->pressedChanged, [this](bool pressed) {
     const bool wasClosedByThisTap = bubbleClosedAt_ == GetWorld().time.real;
     if (pressed) canOpenBubble_ = !wasClosedByThisTap;
   });

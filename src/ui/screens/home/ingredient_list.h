@@ -24,7 +24,7 @@ class UIItem_Main_IngredientList : public UIPart {
   void OnEnter();
   void OnExit() { activeSubscriptions_.clear(); }
   void RefreshDetailList();
-  Object& IngredientCountButton() const { return Store->Owner(); }
+  Object& IngredientCountButton() const { return ingredientCountButton->Owner(); }
   void ActivePartice(CurrencyType ingredient);  // plays an effect when an ingredient has been added
   // Draws this widget and its bubble in front of all canvases below `canvasOrder`. 0 restores the original order.
   void SetCanvasOrder(int canvasOrder);
@@ -45,7 +45,7 @@ class UIItem_Main_IngredientList : public UIPart {
   WIDGET(Object, go_NextButton)
   WIDGET(Label, txt_Page)
   WIDGET(PassThrough, Outside)
-  WIDGET(Button, Store)
+  WIDGET(Button, ingredientCountButton)
   CLICKS(SetActiveBubble, OnClick_Prev, OnClick_Next)
 
   int chapter_ = 1;              // the chapter whose ingredients the bubble shows

@@ -131,8 +131,8 @@ void UIPopup_ProfileSelect_Item::Show(ProfilePart profilePart, const std::string
   itemId_ = itemId;
   onSelect_ = std::move(onSelect);
   if (profilePart == ProfilePart::Name) {
-    txt_Text->SetText(Player::Name());
-    SpriteManager::GetNameEffect(itemId, *txt_Text);
+    txt_PlayerName->SetText(Player::Name());
+    SpriteManager::GetNameEffect(itemId, *txt_PlayerName);
   } else if (profilePart == ProfilePart::Frame) {
     Face->Show(Player::ProfileImageID(), itemId);
   } else {

@@ -43,7 +43,7 @@ class UIPopup_ProfileSelect_Item : public UIPart {
   void OnClickSelect() { onSelect_(); }
   void OnClick_Info();
   OPTIONAL_WIDGET(UIProfilePicture, Face)  // each tab has its own layout, with only some of these widgets
-  OPTIONAL_WIDGET(Label, txt_Text)
+  OPTIONAL_WIDGET(Label, txt_PlayerName)
   WIDGETS(Object, go_Select)
   WIDGET(Object, go_NewNoti)
   OPTIONAL_WIDGET(Object, go_Info)

@@ -12,7 +12,7 @@ POPUP(UIPopup_RateReview)
 
 void UIPopup_RateReview::OnEnter() {
   go_Rate->SetActive(true);
-  go_After->SetActive(false);
+  go_AfterRating->SetActive(false);
   constexpr int noStars = 0;
   OnClick_Star(noStars);
   UserDataManager::SetReview(true);
@@ -28,7 +28,7 @@ void UIPopup_RateReview::OnClick_Star(int starCount) {
 void UIPopup_RateReview::OnClick_Rate() {
   const auto starCount = std::ranges::count_if(go_Stars, [](const Object* star) { return star->IsActive(); });
   go_Rate->SetActive(false);
-  go_After->SetActive(true);
+  go_AfterRating->SetActive(true);
   Analytics::LogDesignEvent("Review:" + std::to_string(starCount));
   const bool isGoodRating = starCount > 3;
   if (isGoodRating) RequestReview();

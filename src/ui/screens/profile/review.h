@@ -13,7 +13,7 @@ class UIPopup_RateReview : public UIPopup<UIPopup_RateReview> {
   void OnClick_Rate();
   void RequestReview();
   WIDGET(Object, go_Rate)
-  WIDGET(Object, go_After)
+  WIDGET(Object, go_AfterRating)
   WIDGET(Object, go_Button_Enable)
   WIDGET(Object, go_Button_Disable)
   WIDGETS(Object, go_Stars)  // the filled stars

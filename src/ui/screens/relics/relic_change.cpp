@@ -49,7 +49,7 @@ void UIPopup_RelicChange::OnEnter(int relicKey) {
   relicKey_ = relicKey;
   const UserRelicInfo* relic = GetOwnedRelics().GetUserRelicInfo(relicKey);
   if (!relic) return Close();
-  Head->Show(GetRelicData(*relic));
+  RelicHeader->Show(GetRelicData(*relic));
   txt_ChangeLevel->SetText(std::to_string(relic->Lv));
   ShowRelicPower(*relic, *go_ChangePower, *txt_ChangePower);
   SetDeckSlot(*relic);

@@ -29,7 +29,7 @@ class UIPopup_RelicChange : public UIPopup<UIPopup_RelicChange> {
   void OnClick_Slot(int tappedSlotNo);
   bool CanPutRelicInSlot(int slotNo, const UserRelicInfo& relic) const;
 
-  WIDGET(UIRelicHeader, Head)
+  WIDGET(UIRelicHeader, RelicHeader)
   WIDGET(Label, txt_ChangeLevel)
   WIDGET(Object, go_ChangePower)
   WIDGET(Label, txt_ChangePower)

@@ -38,8 +38,8 @@ void UIPopup_RelicInfo_Evolve::RefreshAll() {
   txt_Title->SetText(evolvedRelicData->Name());
   item_Target->Initialize(evolvedRelicData->ID, byRelicTableId, {});
   ShowRelicAbility(*Ability, *evolvedRelicData, AbilityState::New);
-  item_Selected[evolvingRelicCellIndex].Initialize(RelicKey, byOwnedRelicKey,
-                                                   {.ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true});
+  relicCells[evolvingRelicCellIndex].Initialize(RelicKey, byOwnedRelicKey,
+                                                {.ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true});
   materialRelicKeys_ = evolution_.GetSelectableRelicKeys();
   materials->Show(int(materialRelicKeys_.size()), [this](Object& cell, int index) {
     const int relicKey = materialRelicKeys_[size_t(index)];
@@ -62,7 +62,7 @@ void UIPopup_RelicInfo_Evolve::SetSelectedItem() {
     const std::optional<UserRelicInfo> relic = evolution_.GetRelicInSlot(slotIndex);
     const size_t cellIndex = GetMaterialCellIndex(slotIndex);
     ShowRelicInSlot(
-        item_Selected[cellIndex], relic ? &*relic : nullptr,
+        relicCells[cellIndex], relic ? &*relic : nullptr,
         relic ? [this, slotIndex](UIItem_Slot&) { OnClick_Unselect(slotIndex); } : UIItem_Slot::TapCallback());
     go_Flames[cellIndex].SetActive(relic.has_value());
   }
@@ -75,7 +75,7 @@ void UIPopup_RelicInfo_Evolve::RefreshEvolveInfo() {
   txt_NextLevel->SetText(
       FormatText("{0}/{1}", evolvedRelic.Lv, Table_Relic::Instance()->GetRelicMaxLevel(evolvedRelic.Tier)));
   gauge->SetTarget(RelicProgress(evolvedRelic).ratio, withoutAnimation);
-  txt_Common->SetText(relicData.DefaultAbilityTitle());
+  txt_DefaultAbilityTitle->SetText(relicData.DefaultAbilityTitle());
   Value->Show(GetDefaultAbilityText(relicData, relic.Lv),
               GetDefaultAbilityText(GetRelicData(evolvedRelic), evolvedRelic.Lv));
   const bool isReady = evolution_.GetEnableEvolve();
@@ -99,7 +99,7 @@ void UIPopup_RelicInfo_Evolve::ToggleMaterial(int relicKey, const Object& tapped
     hopTween.Owner().SetPosition({});
     hopTween.SetPosition(startPosition - hopTween.Owner().WorldPosition(), {});
     hopTween.Play();
-    item_Selected[GetMaterialCellIndex(slotIndex)].Owner().Get<ClipPlayer>()->Play();
+    relicCells[GetMaterialCellIndex(slotIndex)].Owner().Get<ClipPlayer>()->Play();
   }
 }
 

@@ -30,10 +30,10 @@ class UIPopup_RelicInfo_Evolve : public UIPopup<UIPopup_RelicInfo_Evolve> {
   WIDGET(GaugeFillAnimation, gauge)
   WIDGET(Object, go_Ready)  // effects that are visible when both slots are filled
   WIDGETS(Object, go_Flames)
-  WIDGETS(UIItem_Slot_Relic, item_Selected)  // [1] is the relic that evolves, [0] and [2] are the two slots
+  WIDGETS(UIItem_Slot_Relic, relicCells)  // [1] is the relic that evolves, [0] and [2] are the two slots
   WIDGETS(TweenPosition_Local, Hops)
   WIDGET(UIValueChange, Value)
-  WIDGET(Label, txt_Common)
+  WIDGET(Label, txt_DefaultAbilityTitle)
   WIDGET(UIAbilityRow, Ability)
   WIDGET(Label, go_EvolveGuideText)
   WIDGET(Object, go_EvolveButton)

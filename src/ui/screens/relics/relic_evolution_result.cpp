@@ -18,31 +18,31 @@ void UIPopup_Relicinfo_Evolve_Result::Initialize() {
 void UIPopup_Relicinfo_Evolve_Result::OnEnter(int relicKey, std::vector<UserRelicInfo> usedRelics) {
   const UserRelicInfo* relic = UserDataManager::UserRelicData.GetUserRelicInfo(relicKey);
   if (!relic || usedRelics.empty()) return Close();
-  unrevealedRelicData_ = &GetRelicData(*relic);
+  evolvedRelicData_ = &GetRelicData(*relic);
   ApplyTierSkins(Owner(), relic->Tier);
   const UserRelicInfo& previousRelic = usedRelics[0];
-  ApplyTierSkins(*go_Step1, previousRelic.Tier);
-  txt_Title->SetText(unrevealedRelicData_->Name());
+  ApplyTierSkins(*go_PreviousTierBackground, previousRelic.Tier);
+  txt_Title->SetText(evolvedRelicData_->Name());
   for (Image* picture : img_Relics)
-    picture->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(unrevealedRelicData_->RealID)));
+    picture->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(evolvedRelicData_->RealID)));
   for (size_t i = 0; i < item_Relics.size(); ++i)
     ShowRelicInSlot(item_Relics[i], i < usedRelics.size() ? &usedRelics[i] : nullptr);
   img_Tier->SetPicture("icon/Tier_" + Name(relic->Tier));
   txt_NewLevel->SetText(std::to_string(relic->Lv));
-  txt_Common->SetText(unrevealedRelicData_->DefaultAbilityTitle());
+  txt_DefaultAbilityTitle->SetText(evolvedRelicData_->DefaultAbilityTitle());
   txt_Now->SetText(GetDefaultAbilityText(GetRelicData(previousRelic), previousRelic.Lv));
-  txt_Next->SetText(GetDefaultAbilityText(*unrevealedRelicData_, relic->Lv));
+  txt_Next->SetText(GetDefaultAbilityText(*evolvedRelicData_, relic->Lv));
   ShowRelicAbilities(Abilities, relic->RealID, previousRelic.Tier);
 }
 
 void UIPopup_Relicinfo_Evolve_Result::EffectNewAbility() {
-  const bool wasAlreadyShown = !unrevealedRelicData_;
+  const bool wasAlreadyShown = !evolvedRelicData_;
   if (wasAlreadyShown) return;
-  UIAbilityRow& abilityRow = Abilities[size_t(unrevealedRelicData_->Tier())];
-  ShowRelicAbility(abilityRow, *unrevealedRelicData_, AbilityState::New);
+  UIAbilityRow& abilityRow = Abilities[size_t(evolvedRelicData_->Tier())];
+  ShowRelicAbility(abilityRow, *evolvedRelicData_, AbilityState::New);
   abilityRow.Owner().Get<ClipPlayer>()->Play();
   SoundManager::ActiveSound(SoundType::OutGame_Upgrade);
-  unrevealedRelicData_ = nullptr;
+  evolvedRelicData_ = nullptr;
 }
 
 void UIPopup_Relicinfo_Evolve_Result::OnClick_Skip() {

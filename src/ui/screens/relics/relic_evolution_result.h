@@ -14,17 +14,17 @@ class UIPopup_Relicinfo_Evolve_Result : public UIPopup<UIPopup_Relicinfo_Evolve_
   void EffectNewAbility();  // reveals the ability that the relic has gained
   void OnClick_Skip();
 
-  WIDGET(Object, go_Step1)
+  WIDGET(Object, go_PreviousTierBackground)
   WIDGET(Label, txt_Title)
   WIDGETS(Image, img_Relics)
   WIDGETS(UIItem_Slot_Relic, item_Relics)
   WIDGET(Image, img_Tier)
   WIDGET(Label, txt_NewLevel)
-  WIDGET(Label, txt_Common)
+  WIDGET(Label, txt_DefaultAbilityTitle)
   WIDGET(Label, txt_Now)
   WIDGET(Label, txt_Next)
   WIDGETS(UIAbilityRow, Abilities)
   CLICKS(OnClick_Skip)
 
-  const TableRelicItemData* unrevealedRelicData_ = nullptr;  // null after EffectNewAbility
+  const TableRelicItemData* evolvedRelicData_ = nullptr;  // null after EffectNewAbility
 };

@@ -44,7 +44,7 @@ void UIPopup_RelicInfo_Item::Refresh(bool showBoostedHeroes) {
   const UserRelicInfo* relic = IsTableData ? nullptr : GetOwnedRelics().GetUserRelicInfo(RelicID);
   const TableRelicItemData* relicData = Table_Relic::Instance()->GetRelicData(relic ? relic->ID() : RelicID);
   if (!relicData) return;
-  Head->Show(*relicData);
+  RelicHeader->Show(*relicData);
   txt_Desc->SetText(relicData->Desc());
   ShowRelicAbilities(Abilities, relicData->RealID, relicData->Tier());
   SetActiveLevel(relic);
@@ -65,7 +65,7 @@ void UIPopup_RelicInfo_Item::SetLevel(Tier tier, int level) {
   txt_RelicLevel->SetText(FormatText("{0}/{1}", level, table.GetRelicMaxLevel(tier)));
   const UserRelicInfo* relic = IsTableData ? nullptr : GetOwnedRelics().GetUserRelicInfo(RelicID);
   const TableRelicItemData& relicData = *table.GetRelicData(relic ? relic->ID() : RelicID);
-  txt_Common->SetText(relicData.DefaultAbilityTitle());
+  txt_DefaultAbilityTitle->SetText(relicData.DefaultAbilityTitle());
   const bool hasNextLevel = relic && !table.IsRelicMaxLevel(tier, level);
   Value->Show(GetDefaultAbilityText(relicData, level), hasNextLevel ? GetDefaultAbilityText(relicData, level + 1) : "");
 }

@@ -20,13 +20,13 @@ class UIPopup_RelicInfo_Item : public UIPart {
   void SetTargetList(const TableRelicItemData& relicData);  // lists the heroes that the relic boosts
   void OnClick_TargetHeroList();                            // unfolds or folds this list
 
-  WIDGET(UIRelicHeader, Head)
+  WIDGET(UIRelicHeader, RelicHeader)
   WIDGET(Label, txt_Desc)
   WIDGET(Object, go_RelicLevel)
   WIDGET(Label, txt_RelicLevel)
   WIDGET(GaugeFillAnimation, gauge)
   WIDGET(Label, txt_Gauge)
-  WIDGET(Label, txt_Common)
+  WIDGET(Label, txt_DefaultAbilityTitle)
   WIDGET(UIValueChange, Value)
   WIDGETS(UIAbilityRow, Abilities)
   WIDGET(Object, go_TargetHeroes)

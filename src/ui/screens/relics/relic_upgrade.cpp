@@ -12,11 +12,11 @@ POPUP(UIPopup_RelicInfo_Upgrade)
 
 void UIPopup_RelicInfo_Ingredient_Item::Show(int relicKey, bool isSelected, bool isDim,
                                              UIItem_Slot::TapCallback onclick) {
-  item->Initialize(relicKey, byOwnedRelicKey,
-                   {.ActiveEquiped = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true},
-                   std::move(onclick));
+  relicCell_->Initialize(relicKey, byOwnedRelicKey,
+                         {.ActiveEquiped = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true},
+                         std::move(onclick));
   // Shows a warning if the relic is in one of the decks.
-  item->SetEquip(UserDataManager::UserRelicData.IsInAnyDeck(relicKey));
+  relicCell_->SetEquip(UserDataManager::UserRelicData.IsInAnyDeck(relicKey));
   go_Check->SetActive(isSelected);
   go_Dim->SetActive(isSelected || isDim);
 }
@@ -42,8 +42,8 @@ void UIPopup_RelicInfo_Upgrade::Refresh() {
   const UserRelicInfo* relic = FindRelic(RelicKey);
   if (!relic) return Close();
   relicUpgrade_.DeselectUnusableRelics();
-  Head->Show(GetRelicData(*relic));
-  txt_Common->SetText(GetRelicData(*relic).DefaultAbilityTitle());
+  RelicHeader->Show(GetRelicData(*relic));
+  txt_DefaultAbilityTitle->SetText(GetRelicData(*relic).DefaultAbilityTitle());
   RefreshList();
   SetSelectedItem();
 }
@@ -115,5 +115,5 @@ void UIPopup_RelicInfo_Upgrade::OnClick_Upgrade() {
   const bool wereMaterialsUsed = relicUpgrade_.UpgradeRelic();
   if (!wereMaterialsUsed) return;
   SoundManager::ActiveSound(SoundType::OutGame_Upgrade);
-  if (FindRelic(RelicKey)->Lv > previousLevel) Head->Owner().Get<ClipPlayer>()->Play();
+  if (FindRelic(RelicKey)->Lv > previousLevel) RelicHeader->Owner().Get<ClipPlayer>()->Play();
 }

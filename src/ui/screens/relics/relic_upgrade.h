@@ -12,7 +12,7 @@ class UIPopup_RelicInfo_Ingredient_Item : public UIPart {
   void Show(int relicKey, bool isSelected, bool isDim, UIItem_Slot::TapCallback onclick);
 
  private:
-  WIDGET(UIItem_Slot_Relic, item)
+  Widget<UIItem_Slot_Relic> relicCell_{this, "item"};
   WIDGET(Object, go_Check)
   WIDGET(Object, go_Dim)
 };
@@ -34,11 +34,11 @@ class UIPopup_RelicInfo_Upgrade : public UIPopup<UIPopup_RelicInfo_Upgrade> {
   void OnClick_Deselect();
   void OnClick_SelectTier(int tier);
 
-  WIDGET(UIRelicHeader, Head)
+  WIDGET(UIRelicHeader, RelicHeader)
   WIDGET(UIValueChange, Level)
   WIDGET(GaugeFillAnimation, gauge)
   WIDGET(Label, txt_Gauge)
-  WIDGET(Label, txt_Common)
+  WIDGET(Label, txt_DefaultAbilityTitle)
   WIDGET(UIValueChange, Value)
   WIDGETS(Object, go_TierOn)
   WIDGETS(Object, go_TierOff)

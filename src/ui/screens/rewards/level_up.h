@@ -18,7 +18,7 @@ class UIPopup_LevelUp : public UIPopup<UIPopup_LevelUp> {
  private:
   void OnClick_OK() { Close(); }
   void OnClick_SkipDelays() {
-    if (!SkipTweenDelaysUnlessAllEnded(Owner())) Close();
+    if (!TrySkipTweenDelays(Owner())) Close();
   }
   void ShowDeckHeroes();
 

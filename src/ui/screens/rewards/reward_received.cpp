@@ -146,5 +146,5 @@ void UIPopup_RewardReceived::OnClick_DoubleReward() {
 }
 
 void UIPopup_RewardReceived::OnClick_SkipDelays() {
-  if (!SkipTweenDelaysUnlessAllEnded(Owner()) && !go_IngredientDouble->IsActive()) Close();
+  if (!TrySkipTweenDelays(Owner()) && !go_IngredientDouble->IsActive()) Close();
 }

@@ -119,7 +119,7 @@ void UIItem_Shop_SlotItem::Refresh() {
   if (GetOfferCooldown(shopID) > 0)
     buy->ShowCountdownTo(UserDataManager::GetShopRefillTime(shopID));
   else if (product->PriceType == InApp)
-    buy->ShowStorePrice(product->PriceValue);
+    buy->ShowRealMoneyPrice(product->PriceValue);
   else if (product->PriceType == Ad)
     buy->ShowAdvert();
   else
@@ -215,7 +215,7 @@ void UIItem_Shop_Package::ShowRemainingCountAndPrice(const TableShopPackageData&
                          ? FormatText(Translate("Desc_PackageCount_Normal"), remainingCount, package.BuyCount)
                          : FormatText(Translate("Desc_LimitAccount"), remainingCount));
   if (package.PriceType == InApp)
-    buy->ShowStorePrice(package.PriceValue);
+    buy->ShowRealMoneyPrice(package.PriceValue);
   else
     buy->ShowPrice(package.PriceType, package.Price);
 }

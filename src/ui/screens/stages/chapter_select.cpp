@@ -34,8 +34,8 @@ void UIPopup_ChapterSelect_Item::Initialize(int chapter, std::function<void(UIPo
   onSelect_ = std::move(onSelect);
   gauge->Initialize(0, 1);
   const bool isReleased = Table_InGameStage::Instance()->IsPlayableChapterLevel(chapter);
-  Room->Owner().SetActive(isReleased);
-  if (isReleased) Room->Show(chapter);
+  Diner->Owner().SetActive(isReleased);
+  if (isReleased) Diner->Show(chapter);
   txt_Title->SetText(TranslateWithNumber("Desc_Branch", chapter));
   img_Lock->SetPicture(isReleased ? "icon/menu-lock" : "ui/cup");
   const int previousChapter = chapter - 1;
@@ -53,10 +53,10 @@ void UIPopup_ChapterSelect_Item::Refresh() {
   go_Current->SetActive(isCurrent);
   constexpr float normalHeight = 500;
   // The card of the current chapter is taller than the others.
-  const float extraHeight = isCurrent ? 250 : 0, roomPictureOffset = -0.6f * extraHeight;
+  const float extraHeight = isCurrent ? 250 : 0, dinerPictureOffset = -0.6f * extraHeight;
   Box& card = *Box::Find(Owner());
   card.SetSize({card.size.x, normalHeight + extraHeight});
-  Box::Find(Room->Owner())->SetCornerOffsets({0, roomPictureOffset}, {0, roomPictureOffset});
+  Box::Find(Diner->Owner())->SetCornerOffsets({0, dinerPictureOffset}, {0, dinerPictureOffset});
   go_Noti->SetActive(isOpen && Claims::HasClaimableChapterReward(Chapter));
   const float progress = Claims::GetChapterProgress(Chapter);
   gauge->SetTarget(progress, withoutAnimation);
@@ -110,8 +110,8 @@ void UIPopup_ChapterSelect::Initialize() {
 
 void UIPopup_ChapterSelect::OnEnter() {
   SelectOrDeselectItem(nullptr);
-  const int currentCardIndex = UserDataManager::SelectedChapterNo() - 1;
-  ScrollToItem(currentCardIndex);
+  const int currentItemIndex = UserDataManager::SelectedChapterNo() - 1;
+  ScrollToItem(currentItemIndex);
   int newChapter = 0;
   for (const UIPopup_ChapterSelect_Item* item : items_) {
     const bool isOpen = Chapters::GetState(item->Chapter) == Chapters::State::Open;
@@ -123,10 +123,10 @@ void UIPopup_ChapterSelect::OnEnter() {
   if (newChapter > 0) UIPopup_ChapterSelect_New::Open(newChapter);
 }
 
-void UIPopup_ChapterSelect::ScrollToItem(int cardIndex) {
+void UIPopup_ChapterSelect::ScrollToItem(int itemIndex) {
   if (items_.empty()) return;
-  const size_t itemIndex = size_t(std::clamp(cardIndex, 0, int(items_.size()) - 1));
-  Scrollrect->SetPosition(Scrollrect->GetScrollPositionToShow(*Box::Find(items_[itemIndex]->Owner())));
+  const size_t nearestItemIndex = size_t(std::clamp(itemIndex, 0, int(items_.size()) - 1));
+  Scrollrect->SetPosition(Scrollrect->GetScrollPositionToShow(*Box::Find(items_[nearestItemIndex]->Owner())));
 }
 
 void UIPopup_ChapterSelect::RefreshNoti() {

@@ -18,7 +18,7 @@ class UIPopup_ChapterSelect_Item : public UIPart {
 
  private:
   void OnClick_Select() { onSelect_(*this); }
-  WIDGET(UIDinerPicture, Room)
+  WIDGET(UIDinerPicture, Diner)
   WIDGET(Object, go_Enable)
   WIDGET(Object, go_Disable)
   WIDGET(Label, txt_Title)
@@ -61,7 +61,7 @@ class UIPopup_ChapterSelect : public UIPopup<UIPopup_ChapterSelect> {
 
   void OnRelease() { SelectOrDeselectItem(nullptr); }  // hides the details of the selected chapter
   void RefreshNoti();
-  void ScrollToItem(int cardIndex);                               // from 0
+  void ScrollToItem(int itemIndex);                               // from 0
   UIPopup_ChapterSelect_Item* GetChapterItem(int chapter) const;  // null if the chapter has no card
   UIPopup_ChapterSelect_Info& Info() const { return *info; }
   bool ActiveInfoPopup() const { return selectedItem_ != nullptr; }

@@ -171,7 +171,7 @@ void UIPopup_StageSelect::SetStageReward() {
 
 // Claims all claimable chests of the chapter.
 void UIPopup_StageSelect::ClaimAllChests() const {
-  const CombinedRewardPopup combinedRewardPopup([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+  const CombinedRewardPopup rewardPopupCombiner([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
   for (int stage = 1; stage <= Function::GetStageCount(); ++stage)
     for (const UserEventType chestKind : chestKinds)
       Claims::ClaimAchievement(QuestType::Stage, Function::GetStageLevel(CurrentSelectChapter, stage), chestKind);
@@ -188,11 +188,11 @@ void UIPopup_StageSelect::ShowMarkersForClaimableChests() {
         size_t& bestChestKindNo = stage < currentStage ? bestChestKindNoOnLeft : bestChestKindNoOnRight;
         bestChestKindNo = std::max(bestChestKindNo, i + 1);
       }
-  const auto showMarker = [](const auto& marker, size_t bestChestKindNo) {
+  const auto showMarker = [](const auto& markerParts, size_t bestChestKindNo) {
     constexpr size_t wholeMarkerIndex = 0;
-    marker[wholeMarkerIndex].SetActive(bestChestKindNo > 0);
+    markerParts[wholeMarkerIndex].SetActive(bestChestKindNo > 0);
     for (size_t chestKindNo = 1; chestKindNo <= chestKinds.size(); ++chestKindNo)
-      marker[chestKindNo].SetActive(chestKindNo == bestChestKindNo);
+      markerParts[chestKindNo].SetActive(chestKindNo == bestChestKindNo);
   };
   showMarker(go_StageReward_Prev, bestChestKindNoOnLeft);
   showMarker(go_StageReward_Next, bestChestKindNoOnRight);
