@@ -35,7 +35,7 @@ void Measure(benchmark::State& state, World& world) {
   const auto move = [&] {
     for (Object* object : moving) object->SetPosition(object->Position() + Vec2{0.001f, 0});
   };
-  screen.Draw([&](Painter& painter) { DrawWorld(world, painter); });
+  screen.ShowAndReadPixels([&](Painter& painter) { DrawWorld(world, painter); });
   allocations = 0;
   for (auto _ : state) {
     state.PauseTiming();
@@ -101,7 +101,7 @@ void FullestMoment(benchmark::State& state) {
     Object& object = world.Root().AddChild("Figure");
     object.SetPosition(place);
     object.SetDepth(place.y);
-    object.Add<Animator>([](Animator& animator) { animator.map = "figure/monster"; });
+    object.Add<Animator>([](Animator& animator) { animator.clipSet = "figure/monster"; });
     object.Add<Figure>([&](Figure& f) { f.figure = figure; });
   };
   for (int i = 0; i < 220; ++i)

@@ -32,7 +32,7 @@ void Pictures(benchmark::State& state) {
     state.PauseTiming();
     MemoryScreen screen({540, 960});
     state.ResumeTiming();
-    screen.Draw([&](Painter& painter) { DrawWorld(world, painter); });
+    screen.ShowAndReadPixels([&](Painter& painter) { DrawWorld(world, painter); });
   }
 }
 }  // namespace

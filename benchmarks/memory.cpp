@@ -30,7 +30,7 @@ void Report(benchmark::State& state, MemoryScreen& screen) {
   const HeapUsage heap = MeasureHeap();
   state.counters["MB"] = Megabytes(heap.resident);
   state.counters["peak"] = Megabytes(heap.peakResident);
-  const size_t pictures = screen.GetTarget().Bytes(), sounds = GetSoundMemoryBytes();
+  const size_t pictures = screen.GetTarget().GetPictureBytes(), sounds = GetSoundMemoryBytes();
   state.counters["pictures"] = Megabytes(pictures);
   state.counters["sounds"] = Megabytes(sounds);
   state.counters["others"] = Megabytes(heap.allocated - pictures - sounds);  // the pixels of the screen need 8 MB

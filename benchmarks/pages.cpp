@@ -31,7 +31,7 @@ struct Player {
   }
   void Frame() {
     world.PlayFrame(1 / 60.0);
-    benchmark::DoNotOptimize(TouchTarget::AllAt({270, 700}));  // updates the layout, as drawing would do
+    benchmark::DoNotOptimize(TouchTarget::FindAllAt({270, 700}));  // updates the layout, as drawing would do
   }
   TemporaryFolders folders;
   World world;

@@ -13,7 +13,7 @@
 namespace {
 std::string TapAt(Vec2 position) {  // in units of the canvas
   const Vec2 pixel = Canvas::ToScreen(position);
-  const std::vector<TouchTarget*> touchTargets = TouchTarget::AllAt(pixel);
+  const std::vector<TouchTarget*> touchTargets = TouchTarget::FindAllAt(pixel);
   const std::string name = touchTargets.empty() ? "the world" : touchTargets.front()->Owner().Name();
   Input::Get().Tap(pixel);
   return name;

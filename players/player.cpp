@@ -1,7 +1,7 @@
 #include "players/player.h"
 
 #include "engine/base/data.h"
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "engine/world/template.h"
 #include "flow/game_manager.h"
 #include "foundation/runtime/localize_manager.h"
@@ -40,7 +40,7 @@ void SetTutorialsDone() {
 
 void SetTutorialsOfNewPlayerDone(const std::vector<TutorialType>& remaining) {
   constexpr const char* entryName = "UserTutorialData";
-  if (Store::Get().Has(entryName)) return;
+  if (KeyValueStore::Get().Has(entryName)) return;
   std::vector<TutorialType> doneTutorials = GetTutorials();
   std::erase_if(doneTutorials, [&](TutorialType tutorial) { return Contains(remaining, tutorial); });
   NorvaneSaveLoad saves;

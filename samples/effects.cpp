@@ -12,7 +12,7 @@
 #include "media/effect_texts.h"
 #include "media/input_manager.h"
 #include "media/sprite_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "players/battle.h"
 #include "samples/sample.h"
 #include "tables/table_data_manager.h"
@@ -105,11 +105,13 @@ SAMPLE(EffectsInterface) {
   world.Root().Add<InputManager>();
   world.Root().Add<TableDataManager>().Load();
   Object& screen = *world.Root().Find("Screen");
-  Hooks::Get().GetCurrencyTarget = [scene = Handle<Object>(screen), game = Hooks::Get().GetCurrencyTarget](
-                                       CurrencyType type) { return scene ? scene->Find(Name(type)) : game(type); };
+  GameCallbacks::Get().GetCurrencyTarget = [scene = Handle<Object>(screen),
+                                            game = GameCallbacks::Get().GetCurrencyTarget](CurrencyType type) {
+    return scene ? scene->Find(Name(type)) : game(type);
+  };
   for (int rewardNo = 1; rewardNo <= 5; ++rewardNo)
     for (CurrencyType type : {CurrencyType::Gold, CurrencyType::Gem, CurrencyType::Food_1001})
-      Effect_Resource_SpreadFly::FlyToCounter(type, rewardNo, {0, -100});
+      Effect_Resource_SpreadFly::FlyIconToCurrencyDisplay(type, rewardNo, {0, -100});
   int number = 0;
   for (const char* id : {"Hero_10001", "Hero_13003", "Hero_13001", "Default_0001", "Hero_11005"}) {
     Object& tile = *screen.Find("Players")->Children()[size_t(number++)];

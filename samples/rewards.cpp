@@ -94,7 +94,7 @@ SAMPLE(RewardFrame) {
 SAMPLE(RewardLevelUp) {
   BuildSamplePlayer(world);
   UIPopup_LevelUp::Open(14);
-  Hooks::Get().ShowRewards(RewardLists{{CurrencyType::ProfileFrame, {4}}}, "Sample", {});
+  GameCallbacks::Get().TryShowRewardPopup(RewardLists{{CurrencyType::ProfileFrame, {4}}}, "Sample", {});
 }
 
 SAMPLE(Purchase) {

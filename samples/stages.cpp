@@ -144,7 +144,7 @@ SAMPLE(TowerPass) {
   BuildSamplePlayer(world);
   UserDataManager::SetDungeonLv(StageType::Dungeon_InfinityTower, 15);
   UserDataManager::UserResourceData.AddCurrency(CurrencyType::InfinityTowerPass01, 1);
-  for (int floor = 1; floor <= 12; ++floor) RewardTrack::OfTower().Claim(floor, 1);
+  for (int floor = 1; floor <= 12; ++floor) RewardTrack::OfTowerPass().Claim(floor, 1);
   UIPopup_InfinityTowerPass::Open();
 }
 

@@ -1,4 +1,4 @@
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "flow/game_manager.h"
 #include "foundation/runtime/localize_manager.h"
 #include "foundation/runtime/scene_changer.h"
@@ -17,7 +17,7 @@ using enum TutorialType;
 static void BuildTutorial(World& world, TutorialType tutorial, int line) {
   if (LocalizeManager::IsInstance()) LocalizeManager::Instance()->Owner().Destroy();  // the game creates its own one
   // Removes the save of an earlier sample.
-  if (Store::Get().Path().empty()) Store::Get().Clear();
+  if (KeyValueStore::Get().Path().empty()) KeyValueStore::Get().Clear();
   const auto setup = std::ranges::find(TutorialSetup::All(), tutorial, &TutorialSetup::tutorial);
   const bool hasSave = setup != TutorialSetup::All().end();
   if (hasSave) SetTutorialsOfNewPlayerDone({tutorial});

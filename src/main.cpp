@@ -6,7 +6,7 @@
 
 #include "engine/base/heap.h"
 #include "engine/files/folders.h"
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "engine/sound/sound.h"
 #include "engine/view/window.h"
 #include "engine/world/template.h"
@@ -53,8 +53,8 @@ int RunGameLoop(void (*buildScene)(World& world)) {
   }
   window = nullptr;
   CloseSpeakers();
-  if (!Store::Get().Path().empty() && !Store::Get().FlushAndWait()) {
-    const std::string error = "\n" + GetDataPath() + ": " + Store::Get().GetFlushError();
+  if (!KeyValueStore::Get().Path().empty() && !KeyValueStore::Get().FlushAndWait()) {
+    const std::string error = "\n" + GetDataPath() + ": " + KeyValueStore::Get().GetFlushError();
     return ShowFatalError("The last steps could not be saved:" + error,
                           "마지막 진행 상황을 저장하지 못했어요:" + error);
   }
@@ -72,15 +72,15 @@ int main(int argumentCount, char** arguments) {
   }
   if (argumentCount > 1) return PrintError("Usage: hearth [--sample NAME]");
 
-  if (!Store::Get().Open(GetDataPath("store"))) {
-    if (!Store::Get().IsAccessDenied())
+  if (!KeyValueStore::Get().Open(GetDataPath("store"))) {
+    if (!KeyValueStore::Get().IsAccessDenied())
       return ShowFatalError("The game is running already.", "게임이 이미 실행 중이에요.");
     const std::string command = "\nsudo chown -R $USER \"" + GetDataPath() + "\"";
     return ShowFatalError(
         "Your saved game is still there, but you may not read it. This makes it yours again:" + command,
         "저장된 게임은 그대로 있지만 읽을 권한이 없어요. 이렇게 하면 되찾을 수 있어요:" + command);
   }
-  GameSettings::Open();
+  GameSettings::OpenSettingsFile();
   for (const std::string scene : {"DontDestroyScene", "Common", "OutGame", "InGame"})
     if (!Template::Load("templates/scenes/" + scene))
       return ShowFatalError("Parts of the game are missing. Please install it again.",

@@ -4,7 +4,7 @@
 #include <filesystem>
 
 #include "engine/files/assets.h"
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "engine/world/world.h"
 #include "foundation/runtime/time_manager.h"
 
@@ -17,8 +17,8 @@ static WallClock MakeTestClock() {
 // Resets what the previous test may have changed.
 struct ResetBeforeEachTest : testing::EmptyTestEventListener {
   void OnTestStart(const testing::TestInfo&) override {
-    setenv("LC_ALL", "C", 1);  // the game starts in the system's language, and the tests expect English
-    Store::Get().Clear();      // the Store has no file in tests, but keeps its entries in memory
+    setenv("LC_ALL", "C", 1);      // the game starts in the system's language, and the tests expect English
+    KeyValueStore::Get().Clear();  // the KeyValueStore has no file in tests, but keeps its entries in memory
   }
 };
 

@@ -11,7 +11,7 @@
 
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "engine/view/visual.h"
 #include "engine/view/widgets/input.h"
 #include "flow/game_manager.h"
@@ -48,8 +48,9 @@ class SimulatedClock {
  public:
   explicit SimulatedClock(World& world)
       : world_(world),
-        startTime_(double(Store::Get().GetInt(BotGame::clockEntry, int64_t(WallClock::MakeDeviceClock().getUtc())))) {}
-  ~SimulatedClock() { Store::Get().SetInt(BotGame::clockEntry, int64_t(Now())); }
+        startTime_(
+            double(KeyValueStore::Get().GetInt(BotGame::clockEntry, int64_t(WallClock::MakeDeviceClock().getUtc())))) {}
+  ~SimulatedClock() { KeyValueStore::Get().SetInt(BotGame::clockEntry, int64_t(Now())); }
   double Now() const { return startTime_ + world_.time.real; }
   void Jump(double seconds) { startTime_ += seconds; }
 
@@ -147,11 +148,11 @@ int main(int count, char** arguments) {
   if (!areArgumentsValid) return fmt::print("{}", help), count != 2 || std::string_view(arguments[1]) != "--help";
 
   setenv("XDG_DATA_HOME", std::filesystem::absolute(arguments[1]).c_str(), 1);
-  if (!Store::Get().Open(GetDataPath("store")))
-    return fmt::print("{}\n", Store::Get().IsAccessDenied() ? "The access to the save is denied."
-                                                            : "The save is already in use."),
+  if (!KeyValueStore::Get().Open(GetDataPath("store")))
+    return fmt::print("{}\n", KeyValueStore::Get().IsAccessDenied() ? "The access to the save is denied."
+                                                                    : "The save is already in use."),
            1;
-  GameSettings::Open();
+  GameSettings::OpenSettingsFile();
   Screen::Get().size = size;
   const LogListener logListener([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
   {
@@ -166,5 +167,5 @@ int main(int count, char** arguments) {
     }
     if (!world.hasQuit) world.Quit();
   }
-  return Store::Get().FlushAndWait() ? 0 : 1;
+  return KeyValueStore::Get().FlushAndWait() ? 0 : 1;
 }

@@ -79,7 +79,7 @@ double MeasureTreble(const std::vector<float>& mono) {
     ApplyFourierTransform(spectrum);
     for (size_t i = 1; i < spectrum.size() / 2; ++i) {
       all += double(std::norm(spectrum[i]));
-      if (i > 4000 * spectrum.size() / soundRate) high += double(std::norm(spectrum[i]));
+      if (i > 4000 * spectrum.size() / soundSampleRate) high += double(std::norm(spectrum[i]));
     }
   }
   return 100 * high / all;
@@ -103,8 +103,8 @@ void PrintMeasurements(const std::string& name, const Samples& samples) {
   std::printf(
       "%-32s %6.2f s  loud %6.1f  whole %6.1f  peak %5.1f  rms %6.1f  offset %6.4f  seam %6.4f (step %5.3f)  tail "
       "%6.1f  treble %4.1f%%%s\n",
-      name.c_str(), double(samples.Seconds()), double(synth::MeasureLoudness(values, samples.channels, 0.1f)),
-      double(synth::MeasureLoudness(values, samples.channels, 0)), decibels(double(peak)),
+      name.c_str(), double(samples.Seconds()), double(synth::MeasureMaxLoudness(values, samples.channels, 0.1f)),
+      double(synth::MeasureMaxLoudness(values, samples.channels, synth::wholeSound)), decibels(double(peak)),
       decibels(std::sqrt(square / count)), sum / count, double(loopJump), double(maxJump), decibels(endLevel),
       MeasureTreble(mono), peak > 0.99f ? "  CLIPS" : "");
 }
@@ -136,7 +136,7 @@ void Draw(SDL_Surface* surface, SDL_Rect area, const Samples& samples) {
     ApplyFourierTransform(spectrum);
     for (int y = 0; y < height; ++y) {
       const auto frequencyBin = [&](int row) {
-        return 40 * std::pow(400.0f, 1 - float(row) / float(height)) * float(window) / soundRate;
+        return 40 * std::pow(400.0f, 1 - float(row) / float(height)) * float(window) / soundSampleRate;
       };
       const size_t first = size_t(frequencyBin(y + 1)),
                    last = std::min(std::max(size_t(frequencyBin(y)), first + 1), window / 2);
@@ -159,7 +159,8 @@ void WritePng(const std::string& path, SDL_Surface* picture) {
 }
 
 void WriteWav(const std::string& path, const Samples& samples) {
-  const uint32_t bytes = uint32_t(samples.data.size() * 2), rate = soundRate, channels = uint32_t(samples.channels);
+  const uint32_t bytes = uint32_t(samples.data.size() * 2), rate = soundSampleRate,
+                 channels = uint32_t(samples.channels);
   std::string file;
   const auto addNumber = [&](uint32_t value, size_t size) { file.append(reinterpret_cast<const char*>(&value), size); };
   file += "RIFF", addNumber(36 + bytes, 4), file += "WAVEfmt ", addNumber(16, 4), addNumber(1, 2),
@@ -189,7 +190,7 @@ void RecordBattle(float hits, const std::string& folder) {
   // Priority and plays per second: hits, skills, and the sounds of single heroes.
   const std::pair<int, float> soundsPerSecond[] = {{200, hits}, {160, 6}, {128, 1}};
 
-  constexpr int seconds = 30, frame = soundRate / 60;
+  constexpr int seconds = 30, frame = soundSampleRate / 60;
   const struct {
     const char* name;
     bool music, effects;
@@ -215,7 +216,7 @@ void RecordBattle(float hits, const std::string& folder) {
           start->second = i / 60.;
           play(*data);
         }
-      mixer.Mix(out.data(), frame, soundRate);
+      mixer.Mix(out.data(), frame, soundSampleRate);
       for (float value : out) output.data.push_back(int16_t(std::lround(std::clamp(value, -1.f, 1.f) * 32767)));
     }
     PrintMeasurements(recording.name, output);
@@ -277,7 +278,7 @@ int main(int count, char** arguments) {
   for (size_t i = 0; i < names.size(); ++i) {
     Samples samples = Sound(names[i]).MakeSamples();
     if (start >= 0) {
-      const size_t second = size_t(soundRate * samples.channels), size = samples.data.size();
+      const size_t second = size_t(soundSampleRate * samples.channels), size = samples.data.size();
       const size_t from = std::min(size, size_t(start) * second);
       samples.data = {samples.data.begin() + ptrdiff_t(from),
                       samples.data.begin() + ptrdiff_t(std::min(size, from + 8 * second))};

@@ -44,7 +44,7 @@ std::string FindLocation(const std::string& folder, const std::string& error) {
 
 // Adds an error if running games with the tables `playedTables` would refuse the new tables.
 void CheckCompatibility(const std::string& tables, const std::string& playedTables, std::vector<std::string>& errors) {
-  if (const std::string error = TableDataManager::FindError(tables, playedTables); !error.empty())
+  if (const std::string error = TableDataManager::FindErrorInNewTables(tables, playedTables); !error.empty())
     errors.push_back(fmt::format("{}: games with the tables {} would refuse this: {}", FindLocation(tables, error),
                                  playedTables, error));
 }

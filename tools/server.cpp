@@ -50,7 +50,8 @@ std::string GetOrAddSettings(const std::string& folder) {
   settings.Open(path);
   using namespace GameSettings;
   for (const auto* secret : {&encryptKey, &saveServerKey, &gamesServiceAccount, &warehouseKey})
-    if (!settings.Has(secret->name)) settings.Add(secret->name, ToBase64(GenerateRandomBytes(24)));  // 32 characters
+    if (!settings.Has(secret->name))
+      settings.AddMissingSetting(secret->name, ToBase64(GenerateRandomBytes(24)));  // 32 characters
   return path;
 }
 

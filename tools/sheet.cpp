@@ -125,7 +125,7 @@ int main(int count, char** arguments) {
     player.JumpTo(placed.time);
   }
   MemoryScreen screen(size);
-  const Pixels pixels = screen.Draw(
+  const Pixels pixels = screen.ShowAndReadPixels(
       [&](Painter& painter) {
         const float scale = options.scale * (clip ? 100 : 1);
         painter.SetView({scale, 0, 0, scale, {0, size.y}});

@@ -2,7 +2,7 @@
 
 #include "battle/stage/managers.h"
 #include "engine/base/log.h"
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "engine/world/template.h"
 #include "engine/world/world.h"
 #include "flow/game_scene_manager.h"
@@ -34,7 +34,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "restaurant/out_game_manager.h"
 #include "tables/game_config_manager.h"
 #include "tables/table_data_manager.h"
@@ -97,13 +97,14 @@ Future<T> GameManager::RequestWithTimeout(const std::function<void(Future<T>)>& 
   sendRequest(result);
   const auto hasResponse = [result] { return result.HasValue(); };
   const auto setDefaultResult = [result, defaultResult] { result(defaultResult); };
-  Start(SetDefaultAfterTimeout(hasResponse, setDefaultResult));
+  Start(WaitForResponseOrSetDefault(hasResponse, setDefaultResult));
   return result;
 }
 
-Routine GameManager::SetDefaultAfterTimeout(std::function<bool()> hasResponse, std::function<void()> setDefaultResult) {
+Routine GameManager::WaitForResponseOrSetDefault(std::function<bool()> hasResponse,
+                                                 std::function<void()> setDefaultResult) {
   const auto getTimeoutSeconds = [this] {
-    return std::min(GetTimeout(Server::Game, responseTimeout), GetTimeout(Server::Save, responseTimeout));
+    return std::min(GetTimeout(Server::Game, maxResponseSeconds), GetTimeout(Server::Save, maxResponseSeconds));
   };
   float waitedSeconds = 0;
   while (waitedSeconds < getTimeoutSeconds()) {
@@ -120,9 +121,9 @@ Routine GameManager::SetDefaultAfterTimeout(std::function<bool()> hasResponse, s
 
 // ---- the start ----
 
-Future<int> GameManager::RequestServerData() {
+Future<int> GameManager::RequestMailsAndUpdateState() {
   hasTimedOut_ = false;
-  return RequestWithTimeout<int>([](auto result) { ServerSync::Instance()->RequestServerData(result); }, 0);
+  return RequestWithTimeout<int>([](auto result) { ServerSync::Instance()->RequestMailsAndUpdateState(result); }, 0);
 }
 
 Routine GameManager::StartGame() {
@@ -138,7 +139,7 @@ Routine GameManager::StartGame() {
       RequestWithTimeout<bool>([](auto result) { GooglePlayGame::Instance()->Login(result); }, isSignedInByDefault);
 
   NorvaneService::Instance()->Load();
-  versionUpdateState_ = co_await RequestServerData();
+  versionUpdateState_ = co_await RequestMailsAndUpdateState();
   if (installer != "com.android.vending" && installer != "com.google.android.packageinstaller") versionUpdateState_ = 0;
 
   Log("DontDestory Load Start");
@@ -182,7 +183,8 @@ Routine GameManager::LoadCommon(bool isReload) {
     ReloadInGame();
     co_return;
   }
-  if (hasTimedOut_ || !serverSync.HasResponse()) serverSync.RetryLater();  // repeats the requests that had no response
+  if (hasTimedOut_ || !serverSync.HasResponse())
+    serverSync.StartBackgroundSync();  // repeats the requests that had no response
 
   if (UserDataManager::IsFirstUser()) NotificationManager::Instance()->CheckPermissionStatus();
   if (UserDataManager::IsClearTutorial(TutorialType::Tutorial_FirstStage_Direct))
@@ -211,7 +213,7 @@ void GameManager::ClearGameManager() {
   GetWorld().time.scale = 1;  // a popup may have paused the game
 }
 
-void GameManager::SaveAndClearBattle() {
+void GameManager::SaveTimeAndClearBattle() {
   constexpr bool utc = false;
   UserDataManager::SetLastOfflineTime(TimeManager::GetCurrentTime(utc));
   InGameManager::Instance()->Clear();
@@ -249,7 +251,7 @@ Routine GameManager::SwitchTo(GameStep step, BattleSetup setup, float initProgre
   for (const SceneType oldScene : {SceneType::InGame, SceneType::OutGame}) {
     if (!GameSceneManager::Instance()->IsSceneLoaded(oldScene)) continue;
     if (oldScene == SceneType::InGame)
-      SaveAndClearBattle();
+      SaveTimeAndClearBattle();
     else
       SaveAndClearRestaurant();
     EffectManager::Instance()->Clear();
@@ -310,17 +312,17 @@ void GameManager::InitializeComplete() {
   session.HasLoadedScene = true;
   if (UserDataManager::IsFirstUser()) {
     constexpr bool utc = false;
-    Store::Get().SetInt("First", TimeManager::GetCurrentTime(utc));
-    Store::Get().Flush();
+    KeyValueStore::Get().SetInt("First", TimeManager::GetCurrentTime(utc));
+    KeyValueStore::Get().FlushInBackground();
     Analytics::SendEvent("sng_custom_firstuser");
   }
   for (const Object* scene : {GameSceneManager::Instance()->GetScene(SceneType::Common), Owner().Parent()})
     for (BaseManager* manager : scene->GetAllInTree<BaseManager>()) manager->LoadComplete();
-  if (!ServerSync::Instance()->IsRetrying())
-    NorvaneServiceInfo::Instance()->DeliverServerRewards();  // otherwise ServerSync delivers them later
+  if (!ServerSync::Instance()->IsSyncingInBackground())
+    NorvaneServiceInfo::Instance()->ApplyReceivedServerData();  // otherwise ServerSync delivers them later
   ServerSync::Instance()->SendLoginLogOnce();
   constexpr bool isLevelUp = false, mustUpload = false;
-  Hooks::Get().CheckSaveInterval(isLevelUp, mustUpload);
+  GameCallbacks::Get().CheckSaveInterval(isLevelUp, mustUpload);
 }
 
 // ---- reloading ----
@@ -333,24 +335,25 @@ void GameManager::ReloadInGame() {
 
 Routine GameManager::Reload() {
   co_await UntilEnded(sceneChange_);
-  ServerSync::Instance()->StopRetrying();
+  ServerSync::Instance()->StopBackgroundSync();
   Session& session = Session::Current();
   if (session.GameStep == GameStep::OutGame) OutGameManager::Instance()->Clear();
   if (session.GameStep == GameStep::InGame) InGameManager::Instance()->Clear();
   const Session previousSession = session;
   session = Session();
   session.PrevGameStep = previousSession.PrevGameStep;
-  session.LastPlayedTime = previousSession.LastPlayedTime;
+  session.AbsenceStartTime = previousSession.AbsenceStartTime;
   Log("Reload Start");
   constexpr bool isTitle = true;
   LoadingManager::Instance()->SetLoading(isTitle);
   LoadingManager::Instance()->SetActiveUILoading(true);
   ClearGameManager();
   UserDataManager::Instance()->SaveAll();  // includes changes that would be saved later
-  Store::Get().Flush();
+  KeyValueStore::Get().FlushInBackground();
   co_await GameSceneManager::Instance()->Reload();
   LoadingManager::Instance()->SetUILoadingGauge(0.5f, gaugeMoveSeconds);
-  co_await RequestServerData();  // if the save of another player was loaded, the server has other mails for him
+  // If the save of another player was loaded, the server has other mails for him.
+  co_await RequestMailsAndUpdateState();
   isReloading_ = false;
   constexpr bool isReload = true;
   co_await LoadCommon(isReload);

@@ -30,15 +30,15 @@ class GameManager : public SceneSingleton<GameManager> {
   std::string installer;
   // How many seconds of real time the game waits for the response of a server or service. The time during which a popup
   // is open doesn't count.
-  float responseTimeout = 30;
-  FIELDS(installer, responseTimeout)
+  float maxResponseSeconds = 30;
+  FIELDS(installer, maxResponseSeconds)
 
  protected:
   void OnCreated() override;
 
  private:
   Routine StartGame();
-  Future<int> RequestServerData();
+  Future<int> RequestMailsAndUpdateState();
   Routine LoadCommon(bool isReload);
   Routine SwitchTo(GameStep step, BattleSetup setup, float initProgress);
   Routine FinishSwitch(GameStep step);
@@ -46,10 +46,10 @@ class GameManager : public SceneSingleton<GameManager> {
   // Sends a request. After a timeout, the result is `defaultResult`.
   template <class T>
   Future<T> RequestWithTimeout(const std::function<void(Future<T>)>& sendRequest, T defaultResult);
-  Routine SetDefaultAfterTimeout(std::function<bool()> hasResponse, std::function<void()> setDefaultResult);
+  Routine WaitForResponseOrSetDefault(std::function<bool()> hasResponse, std::function<void()> setDefaultResult);
   void ClearGameManager();
   void InitializeComplete();
-  void SaveAndClearBattle();
+  void SaveTimeAndClearBattle();
   void SaveAndClearRestaurant();
 
   RoutineHandle sceneChange_;  // the latest start, switch or reload

@@ -58,29 +58,29 @@ void UILoading_InGame::LoadingStart(float) {
 }
 
 void LoadingManager::SetLoading(bool isTitle) {
-  GetActiveScreen().Owner().SetActive(false);
-  isTitle_ = isTitle;
+  GetSelectedScreen().Owner().SetActive(false);
+  isTitleScreenSelected_ = isTitle;
 }
 
 void LoadingManager::SetActiveUILoading(bool active) {
   if (!active) {
     constexpr int orderInFrontOfRewards = 1001;  // icons of rewards may already be flying
-    Canvas& loadingScreen = *canvas->Get<Canvas>();
-    if (loadingScreen.order == normalCanvasOrder) loadingScreen.SetOrder(orderInFrontOfRewards);
-    PlayClosingAnimation(*canvas);
+    Canvas& canvas = *loadingCanvas->Get<Canvas>();
+    if (canvas.order == normalCanvasOrder) canvas.SetOrder(orderInFrontOfRewards);
+    PlayClosingAnimation(*loadingCanvas);
   }
-  GetActiveScreen().Owner().SetActive(active);
+  GetSelectedScreen().Owner().SetActive(active);
   constexpr float startProgress = 0;
-  GetActiveScreen().LoadingStart(startProgress);
-  canvas->SetActive(active);
+  GetSelectedScreen().LoadingStart(startProgress);
+  loadingCanvas->SetActive(active);
 }
 
 void LoadingManager::OnUpdate(float) {
   constexpr int orderBehindPopups = 50;
-  const bool isPopupOverTitle = isTitle_ && OpenPopupCount() > 0;
-  canvas->Get<Canvas>()->SetOrder(isPopupOverTitle ? orderBehindPopups : normalCanvasOrder);
+  const bool isPopupOverTitle = isTitleScreenSelected_ && OpenPopupCount() > 0;
+  loadingCanvas->Get<Canvas>()->SetOrder(isPopupOverTitle ? orderBehindPopups : normalCanvasOrder);
 }
 
 void LoadingManager::SetUILoadingGauge(float progress, float seconds) {
-  GetActiveScreen().SetLoadingGauge(progress, seconds);
+  GetSelectedScreen().SetLoadingGauge(progress, seconds);
 }

@@ -54,14 +54,14 @@ class LoadingManager : public SceneSingleton<LoadingManager> {
   void SetActiveUILoading(bool active);
   void SetUILoadingGauge(float progress, float seconds);
 
-  Ref<Object> canvas;
+  Ref<Object> loadingCanvas;
   Ref<UILoading> title, inGame;
-  FIELDS(canvas, title, inGame)
+  FIELDS(loadingCanvas, title, inGame)
 
  protected:
   void OnUpdate(float seconds) override;  // while the title screen is shown, popups can open in front of it
 
  private:
-  UILoading& GetActiveScreen() { return isTitle_ ? *title : *inGame; }
-  bool isTitle_ = true;
+  UILoading& GetSelectedScreen() { return isTitleScreenSelected_ ? *title : *inGame; }
+  bool isTitleScreenSelected_ = true;
 };

@@ -24,12 +24,12 @@ constexpr double minAbsenceSeconds = 601;  // between two frames
 constexpr double maxSecondsWithoutTouch = 60;
 double GetSteadyTime() { return TimeManager::Instance()->clock.getSteadyTime(); }
 
-bool CanInterruptPlayerInRestaurant() {
+bool CanShowPopupInRestaurant() {
   const Session& session = Session::Current();
-  return session.IsInDiner() && !OutGameManager::Instance()->OpenSequence() &&
+  return session.IsInRestaurant() && !OutGameManager::Instance()->OpenSequence() &&
          session.CurrentTutorial == TutorialType::None;
 }
-bool CanShowRewards() { return CanInterruptPlayerInRestaurant() && UserDataManager::CanOpenAutomaticPopup(); }
+bool CanShowRewards() { return CanShowPopupInRestaurant() && UserDataManager::CanOpenAutomaticPopup(); }
 }  // namespace
 
 // ---- absences ----
@@ -53,7 +53,7 @@ void ServerSync::OnUpdate(float) {
   Session& session = Session::Current();
   if (wasPlayerAway || session.IsLoading) lastTouchTime_ = now;
   const bool hasPlayedSinceReturn = now - returnTime_ > minAbsenceSeconds;
-  if (hasPlayedSinceReturn) session.LastPlayedTime = 0;
+  if (hasPlayedSinceReturn) session.AbsenceStartTime = 0;
   if (!wasPlayerAway || session.IsLoading) return;
   const bool isInRestaurant = session.GameStep == GameStep::OutGame;
   if (isInRestaurant)
@@ -64,33 +64,33 @@ void ServerSync::OnUpdate(float) {
 
 void ServerSync::OnPlayerReturned() {
   if (!HasServer(Server::Game) || Session::Current().IsLoading) return;
-  RememberLastPlayedTime();
-  StopRetrying();
-  RequestServerData();
-  RetryLater();
+  RememberAbsenceStart();
+  StopBackgroundSync();
+  RequestMailsAndUpdateState();
+  StartBackgroundSync();
 }
 
 // Remembers when the player last played on this device. If he must choose between two saves, the popup shows this time.
-void ServerSync::RememberLastPlayedTime() {
+void ServerSync::RememberAbsenceStart() {
   returnTime_ = GetSteadyTime();
-  Session::Current().LastPlayedTime = UserDataManager::LastTouchTime();
+  Session::Current().AbsenceStartTime = UserDataManager::LastTouchTime();
 }
 
 void ServerSync::OnGameLoading() {
-  const bool hasLastPlayedTime = Session::Current().LastPlayedTime != 0;
-  if (!hasLastPlayedTime) RememberLastPlayedTime();
+  const bool hasAbsenceStart = Session::Current().AbsenceStartTime != 0;
+  if (!hasAbsenceStart) RememberAbsenceStart();
   isAccountChecked_ = isLoginLogSent_ = false;
-  PlatformLoginManager::Instance()->ResetPostponedChoices();
+  PlatformLoginManager::Instance()->ResetPostponedSaveChoices();
 }
 
 // ---- server data and saves ----
 
-void ServerSync::RequestServerData(std::function<void(int updateState)> onResponse) {
-  requestResult_ = {};
+void ServerSync::RequestMailsAndUpdateState(std::function<void(int updateState)> onResponse) {
+  hasServerResponded_ = {};
   const auto onServerData = [onResponse = std::move(onResponse),
-                             requestResult = requestResult_](const NorvaneInitCheckInfo* info) {
+                             hasServerResponded = hasServerResponded_](const NorvaneInitCheckInfo* info) {
     const bool isPlayedWithoutServer = !HasServer(Server::Game);
-    requestResult(info || isPlayedWithoutServer);
+    hasServerResponded(info || isPlayedWithoutServer);
     const int updateState = info ? std::max(info->needUpdate, 0) : 0;
     onResponse(updateState);
   };
@@ -103,7 +103,7 @@ Routine ServerSync::Compare(Future<bool> result, RoutineHandle previousCompariso
   co_await UntilEnded(previousComparison);  // only one popup about a choice may be open
   PlatformLoginManager& loginManager = *PlatformLoginManager::Instance();
   const NorvaneServiceInfo& serverInfo = *NorvaneServiceInfo::Instance();
-  const bool hasServerCommand = serverInfo.isDeleted || !serverInfo.changeUserID.empty();
+  const bool hasServerCommand = serverInfo.isPlayerDeleted || !serverInfo.changeUserID.empty();
   Future<SaveConflictResult> accountResult, deviceResult;
   if (!std::exchange(isAccountChecked_, true) || hasServerCommand)
     loginManager.CheckPlatformLogin(accountResult);
@@ -120,14 +120,14 @@ Routine ServerSync::Compare(Future<bool> result, RoutineHandle previousCompariso
   const bool hasCallerTimedOut = result.HasValue();
   const bool hasNoResponse = !isOtherSaveLoaded && (accountCheck == SaveConflictResult::NoResponse ||
                                                     deviceCheck == SaveConflictResult::NoResponse);
-  // A server may have stopped or begun to respond since RequestServerData.
-  if (hasNoResponse || (requestResult_.HasValue() && !HasResponse())) {
-    requestResult_ = {};
-    requestResult_(!hasNoResponse);
+  // A server may have stopped or begun to respond since RequestMailsAndUpdateState.
+  if (hasNoResponse || (hasServerResponded_.HasValue() && !HasResponse())) {
+    hasServerResponded_ = {};
+    hasServerResponded_(!hasNoResponse);
   }
   isOnlySaveServerMissing_ =
       hasNoResponse && accountCheck != SaveConflictResult::NoResponse && loginManager.HasNoOtherDevice();
-  if (!hasNoResponse) Session::Current().LastPlayedTime = 0;
+  if (!hasNoResponse) Session::Current().AbsenceStartTime = 0;
   result(isOtherSaveLoaded);
   if (isOtherSaveLoaded && hasCallerTimedOut) SceneChanger::Get().ReloadGame();
 }
@@ -139,10 +139,10 @@ void ServerSync::SendLoginLogOnce() {
 Routine ServerSync::RetryUntilSynced() {
   constexpr float maxRetryDelay = 60;  // seconds
   for (float delay = 5;; delay = std::min(2 * delay, maxRetryDelay)) {
-    if (co_await requestResult_) {
+    if (co_await hasServerResponded_) {
       co_await Until([] { return Session::Current().HasLoadedScene; });
       SendLoginLogOnce();
-      co_await Until(CanInterruptPlayerInRestaurant);
+      co_await Until(CanShowPopupInRestaurant);
       const Future<bool> unusedResult;
       unusedResult(false);
       CompareSaves(unusedResult);
@@ -151,13 +151,13 @@ Routine ServerSync::RetryUntilSynced() {
     }
     if (isOnlySaveServerMissing_) {  // it may be missing for a long time, so the rewards are delivered without it
       co_await Until(CanShowRewards);
-      NorvaneServiceInfo::Instance()->DeliverServerRewards();
+      NorvaneServiceInfo::Instance()->ApplyReceivedServerData();
     }
     co_await RealSeconds(delay);
-    RequestServerData();
+    RequestMailsAndUpdateState();
   }
   co_await Until(CanShowRewards);
   // Delivers the rewards after the comparison of the saves. Otherwise, the player could lose them by choosing another
   // save.
-  NorvaneServiceInfo::Instance()->DeliverServerRewards();
+  NorvaneServiceInfo::Instance()->ApplyReceivedServerData();
 }

@@ -15,17 +15,18 @@
 class ServerSync : public SceneSingleton<ServerSync> {
  public:
   // Requests the server's data for this player. `updateState` is 0 if he needs no newer version of the game.
-  void RequestServerData(std::function<void(int updateState)> onResponse = [](int) {});
-  bool HasResponse() const { return requestResult_.HasValue() && requestResult_.Get(); }
+  void RequestMailsAndUpdateState(std::function<void(int updateState)> onResponse = [](int) {});
+  bool HasResponse() const { return hasServerResponded_.HasValue() && hasServerResponded_.Get(); }
 
   void OnGameLoading();  // called when the game starts or reloads
   // If the player has another save on the server, lets him choose between both saves. Sets `result` to true if the
   // caller must reload the game.
   void CompareSaves(Future<bool> result) { comparison_ = Start(Compare(std::move(result), comparison_)); }
-  // Repeats RequestServerData and CompareSaves until the servers have responded. Then delivers the server's rewards.
-  void RetryLater() { retry_ = Start(RetryUntilSynced()); }
-  bool IsRetrying() const { return retry_.IsRunning(); }
-  void StopRetrying() { retry_.Stop(); }
+  // Repeats RequestMailsAndUpdateState and CompareSaves until the servers have responded. Then delivers the server's
+  // rewards.
+  void StartBackgroundSync() { backgroundSync_ = Start(RetryUntilSynced()); }
+  bool IsSyncingInBackground() const { return backgroundSync_.IsRunning(); }
+  void StopBackgroundSync() { backgroundSync_.Stop(); }
   // Logs the player's login on the server, once after each start or reload of the game. Does nothing before the server
   // has answered the first request.
   void SendLoginLogOnce();
@@ -37,13 +38,13 @@ class ServerSync : public SceneSingleton<ServerSync> {
 
  private:
   void OnPlayerReturned();
-  void RememberLastPlayedTime();
+  void RememberAbsenceStart();
   Routine Compare(Future<bool> result, RoutineHandle previousComparison);
   Routine RetryUntilSynced();
 
   // whether the last request has got a response; has no value while the request is running
-  Future<bool> requestResult_;
-  RoutineHandle retry_, comparison_;
+  Future<bool> hasServerResponded_;
+  RoutineHandle backgroundSync_, comparison_;
   bool isAccountChecked_ = false, isLoginLogSent_ = false;  // reset when the game is started or reloaded
   // True if all servers except the save server have responded, and no other device of the player is active.
   bool isOnlySaveServerMissing_ = false;

@@ -8,7 +8,7 @@
 #include "media/sprite_manager.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 
 COMPONENT(Effect_Resource_Spread)
 COMPONENT(Effect_Resource_SpreadFly)
@@ -39,9 +39,9 @@ void Effect_Resource_Spread::StartBurst(Vec2 start, Vec2 landingOffset) {
 void Effect_Resource_Spread::OnUpdate(float seconds) {
   if (ignoreTimeScale) seconds = GetWorld().time.realFrameSeconds;
   phaseSeconds_ += seconds;
-  if (phase_ == Phase::Disappear) return UpdateDisappearing(seconds);
+  if (phase_ == Phase::Last) return UpdateLastPhase(seconds);
   if (phase_ == Phase::Wait) {
-    if (phaseSeconds_ >= waitTime) StartDisappearing();
+    if (phaseSeconds_ >= waitTime) StartLastPhase();
     return;
   }
   const float progress = spreadMoveCurve.GetValue(phaseSeconds_);
@@ -51,7 +51,7 @@ void Effect_Resource_Spread::OnUpdate(float seconds) {
   if (hasLanded) phase_ = Phase::Wait, phaseSeconds_ = 0;
 }
 
-void Effect_Resource_Spread::UpdateDisappearing(float) {
+void Effect_Resource_Spread::UpdateLastPhase(float) {
   constexpr float minVisibleScale = 0.05f;
   const float scale = scaleCurve.GetValue(phaseSeconds_);
   Owner().SetScale(scale);
@@ -60,33 +60,35 @@ void Effect_Resource_Spread::UpdateDisappearing(float) {
 
 // ---- the flight ----
 
-void Effect_Resource_SpreadFly::Generate(::CurrencyType currencyType, int delayedRewardId, const Object& counter) {
+void Effect_Resource_SpreadFly::Generate(::CurrencyType currencyType, int flyingRewardId,
+                                         const Object& currencyDisplay) {
   currencyType_ = currencyType;
-  delayedRewardId_ = delayedRewardId;
-  counter_ = Box::Find(counter);
+  flyingRewardId_ = flyingRewardId;
+  currencyDisplay_ = Box::Find(currencyDisplay);
   if (Image* icon = Owner().Find<Image>("Icon")) icon->SetPicture(SpriteManager::GetSprite(currencyType));
-  const Vec2 spreadDistance{GetRandom().Float(spreadX.x, spreadX.y), GetRandom().Float(spreadY.x, spreadY.y)};
+  const Vec2 spreadDistance{GetRandom().Float(spreadRangeX.x, spreadRangeX.y),
+                            GetRandom().Float(spreadRangeY.x, spreadRangeY.y)};
   const Vec2 direction = GetRandom().GetPointInCircle().Normalized();
   StartBurst(Owner().Position(), direction.Times(spreadDistance));
 }
 
 void Effect_Resource_SpreadFly::OnUpdate(float seconds) {
-  const auto* delayedRewards = UserDataManager::UserResourceData.DelayedCurrencyDictionary2.Find(currencyType_);
-  const bool wasRewardAlreadyAdded = !delayedRewards || !delayedRewards->contains(delayedRewardId_);
-  if (counter_ && wasRewardAlreadyAdded) {
-    counter_ = nullptr;  // the icon shrinks instead of flying to the counter
-    StartDisappearing();
+  const auto* flyingRewards = UserDataManager::UserResourceData.DelayedCurrencyDictionary2.Find(currencyType_);
+  const bool wasRewardAlreadyAdded = !flyingRewards || !flyingRewards->contains(flyingRewardId_);
+  if (currencyDisplay_ && wasRewardAlreadyAdded) {
+    currencyDisplay_ = nullptr;  // the icon shrinks instead of flying to the display
+    StartLastPhase();
   }
   Effect_Resource_Spread::OnUpdate(seconds);
 }
 
-void Effect_Resource_SpreadFly::UpdateDisappearing(float seconds) {
-  const bool isCounterHidden = counter_ && !counter_->IsVisible();
-  if (isCounterHidden) counter_ = nullptr, phaseSeconds_ = 0;
-  const bool shrinksInPlace = !counter_;
-  if (shrinksInPlace) return Effect_Resource_Spread::UpdateDisappearing(seconds);
+void Effect_Resource_SpreadFly::UpdateLastPhase(float seconds) {
+  const bool isDisplayHidden = currencyDisplay_ && !currencyDisplay_->IsVisible();
+  if (isDisplayHidden) currencyDisplay_ = nullptr, phaseSeconds_ = 0;
+  const bool shrinksInPlace = !currencyDisplay_;
+  if (shrinksInPlace) return Effect_Resource_Spread::UpdateLastPhase(seconds);
   constexpr float arrivalDistance = 10;
-  const Vec2 target = counter_->CanvasArea().Center(), offsetToTarget = target - Owner().Position();
+  const Vec2 target = currencyDisplay_->CanvasArea().Center(), offsetToTarget = target - Owner().Position();
   const float flownDistance = speedCurve.GetValue(phaseSeconds_) * seconds;
   const bool reachesTarget = flownDistance >= offsetToTarget.Length();
   Owner().SetPosition(reachesTarget ? target : Owner().Position() + offsetToTarget.Normalized() * flownDistance);
@@ -95,7 +97,7 @@ void Effect_Resource_SpreadFly::UpdateDisappearing(float seconds) {
 
 void Effect_Resource_SpreadFly::ReturnEffect() {
   if (Session::Current().GameStep == GameStep::OutGame) {
-    if (counter_) Hooks::Get().ActiveParticle(currencyType_);
+    if (currencyDisplay_) GameCallbacks::Get().ActiveParticle(currencyType_);
     SoundManager::ActiveSound(SoundType::OutGame_GetCurrency);
   }
   Effect::ReturnEffect();
@@ -104,18 +106,19 @@ void Effect_Resource_SpreadFly::ReturnEffect() {
 void Effect_Resource_SpreadFly::Clear() {
   const ::CurrencyType rewardType = std::exchange(currencyType_, ::CurrencyType::None);
   const bool hasReward = rewardType != ::CurrencyType::None;
-  if (hasReward) UserDataManager::UserResourceData.RemoveDelayedCurrency(rewardType, delayedRewardId_);
+  if (hasReward) UserDataManager::UserResourceData.RemoveDelayedCurrency(rewardType, flyingRewardId_);
 }
 
-bool Effect_Resource_SpreadFly::FlyToCounter(::CurrencyType currencyType, int delayedRewardId, Vec2 start) {
-  const Object* counter = Hooks::Get().GetCurrencyTarget(currencyType);
-  Effect* effect = counter ? EffectManager::Generate(EffectType::Resource_SpreadFly) : nullptr;
+bool Effect_Resource_SpreadFly::FlyIconToCurrencyDisplay(::CurrencyType currencyType, int flyingRewardId, Vec2 start) {
+  const Object* currencyDisplay = GameCallbacks::Get().GetCurrencyTarget(currencyType);
+  Effect* effect = currencyDisplay ? EffectManager::Generate(EffectType::Resource_SpreadFly) : nullptr;
   auto* icon = dynamic_cast<Effect_Resource_SpreadFly*>(effect);
   if (!icon) return false;
   icon->Owner().SetParent(EffectManager::Instance()->GetOrAddCanvas());
   icon->Owner().SetPosition(start);
-  icon->Generate(currencyType, delayedRewardId, *counter);
+  icon->Generate(currencyType, flyingRewardId, *currencyDisplay);
   return true;
 }
 
-static const bool isHookSet = (Hooks::Get().FlyToCounter = Effect_Resource_SpreadFly::FlyToCounter, true);
+static const bool isCallbackSet =
+    (GameCallbacks::Get().FlyIconToCurrencyDisplay = Effect_Resource_SpreadFly::FlyIconToCurrencyDisplay, true);

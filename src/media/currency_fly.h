@@ -28,40 +28,40 @@ class Effect_Resource_Spread : public Effect {
  protected:
   void StartBurst(Vec2 start, Vec2 offset);
   void OnUpdate(float seconds) override;
-  void StartDisappearing() { phase_ = Phase::Disappear, phaseSeconds_ = 0; }
-  virtual void UpdateDisappearing(float seconds);  // called in each frame after `waitTime`
+  void StartLastPhase() { phase_ = Phase::Last, phaseSeconds_ = 0; }
+  virtual void UpdateLastPhase(float seconds);  // called in each frame after `waitTime`
 
   float phaseSeconds_ = 0;  // seconds since the current phase began
 
  private:
-  enum class Phase { Burst, Wait, Disappear };
+  enum class Phase { Burst, Wait, Last };
   Phase phase_ = Phase::Burst;
   Vec2 startPosition_, landingPosition_;
 };
 
-// An icon that flies to the display of the player's currency, and adds a delayed reward there. In some cases, the icon
+// An icon that flies to the display of the player's currency, and adds a flying reward there. In some cases, the icon
 // only shrinks: if the screen has no such display, if a page covers the display, or if the player already has the
 // reward. If the player leaves the scene during the flight, he gets the reward at once, so a reward is never lost.
 class Effect_Resource_SpreadFly : public Effect_Resource_Spread {
  public:
-  Vec2 spreadX{80, 220}, spreadY{60, 180};  // minimum and maximum distance of the burst
-  Curve speedCurve;                         // canvas units per second, over the seconds of the flight
-  FIELDS_AFTER(Effect_Resource_Spread, spreadX, spreadY, speedCurve)
+  Vec2 spreadRangeX{80, 220}, spreadRangeY{60, 180};  // minimum and maximum distance of the burst
+  Curve speedCurve;                                   // canvas units per second, over the seconds of the flight
+  FIELDS_AFTER(Effect_Resource_Spread, spreadRangeX, spreadRangeY, speedCurve)
 
   // Creates an icon that flies from `start` to the display of the player's currency. Returns false if the current
   // screen doesn't show any currencies.
-  static bool FlyToCounter(::CurrencyType currencyType, int delayedRewardId, Vec2 start);
-  void Generate(::CurrencyType currencyType, int delayedRewardId, const Object& counter);
+  static bool FlyIconToCurrencyDisplay(::CurrencyType currencyType, int flyingRewardId, Vec2 start);
+  void Generate(::CurrencyType currencyType, int flyingRewardId, const Object& currencyDisplay);
   void ReturnEffect() override;
   void Clear() override;
   ::CurrencyType CurrencyType() const { return currencyType_; }
 
  protected:
   void OnUpdate(float seconds) override;
-  void UpdateDisappearing(float seconds) override;
+  void UpdateLastPhase(float seconds) override;
 
  private:
   ::CurrencyType currencyType_ = ::CurrencyType::None;
-  int delayedRewardId_ = 0;
-  Handle<Box> counter_;  // null if the icon shrinks instead of flying
+  int flyingRewardId_ = 0;
+  Handle<Box> currencyDisplay_;  // null if the icon shrinks instead of flying
 };

@@ -94,23 +94,23 @@ void Effect_Merge::EndBezierFly() {
 // ---- markers ----
 
 void Effect_MergeTarget::Initialize() {
-  clipPlayer_ = Owner().Get<ClipPlayer>();
-  if (!clipPlayer_) return;
-  Listen(clipPlayer_->event, [this](const ClipEvent& event) {
+  animationPlayer_ = Owner().Get<ClipPlayer>();
+  if (!animationPlayer_) return;
+  Listen(animationPlayer_->event, [this](const ClipEvent& event) {
     if (event.name == "Callback") Callback();
   });
-  Listen(clipPlayer_->ended, [this] {
+  Listen(animationPlayer_->ended, [this] {
     Callback();  // if the clip has no event "Callback", the hero changes at the end of the clip
     ReturnEffect();
   });
 }
 
-void Effect_MergeTarget::Generate(MergeSlot slot, int heroStep) {
-  slot_ = std::move(slot);
-  targetHero_ = slot_.findHero();
-  const bool isMerge = bool(slot_.changeHero);
+void Effect_MergeTarget::Generate(MergeSlotCallbacks slotCallbacks, int currentStarCount) {
+  slotCallbacks_ = std::move(slotCallbacks);
+  targetHero_ = slotCallbacks_.getHeroInSlot();
+  const bool isMerge = bool(slotCallbacks_.finishMerge);
   flyingSparkCount_ = isMerge ? 2 : 0;
-  const int starCount = isMerge ? heroStep + 1 : heroStep;
+  const int starCount = isMerge ? currentStarCount + 1 : currentStarCount;
   constexpr float starDistance = 0.5f, rowCurvature = 0.07f;
   for (int i = 0; i < int(stars.size()); ++i)
     if (Object* star = stars[size_t(i)].Get()) {
@@ -118,17 +118,17 @@ void Effect_MergeTarget::Generate(MergeSlot slot, int heroStep) {
       star->SetActive(i < starCount);
       star->SetPosition({starDistance * offsetFromCenter, rowCurvature * offsetFromCenter * offsetFromCenter});
     }
-  for (Object* hiddenObject : {starObject.Get(), effectObject.Get()})
+  for (Object* hiddenObject : {starRow.Get(), lightBurst.Get()})
     if (hiddenObject) hiddenObject->SetActive(false);
   // A hero with a higher step gets a larger burst of light.
-  if (effectObject) effectObject->SetScale(0.4f + 0.3f * float(starCount));
+  if (lightBurst) lightBurst->SetScale(0.4f + 0.3f * float(starCount));
   if (!isMerge) Play();
 }
 
 void Effect_MergeTarget::Clear() {
-  slot_ = {};
+  slotCallbacks_ = {};
   flyingSparkCount_ = 0;
-  if (clipPlayer_) clipPlayer_->Stop();
+  if (animationPlayer_) animationPlayer_->Stop();
 }
 
 void Effect_MergeTarget::ArriveMergeEffect() {
@@ -136,26 +136,26 @@ void Effect_MergeTarget::ArriveMergeEffect() {
   --flyingSparkCount_;
   const bool haveAllSparksArrived = flyingSparkCount_ == 0;
   if (!haveAllSparksArrived) return;
-  const bool skipsMergeAnimation = slot_.skipsMergeAnimation && slot_.skipsMergeAnimation();
+  const bool skipsMergeAnimation = slotCallbacks_.skipsMergeAnimation && slotCallbacks_.skipsMergeAnimation();
   if (!skipsMergeAnimation) return Play();
   Callback();
   ReturnEffect();
 }
 
 void Effect_MergeTarget::Play() {
-  if (clipPlayer_) return clipPlayer_->Play();
+  if (animationPlayer_) return animationPlayer_->Play();
   Callback();
   ReturnEffect();
 }
 
 // Replaces the hero with the hero of the next step. Only the first call has an effect.
 void Effect_MergeTarget::Callback() {
-  const std::function<void()> changeHero = std::exchange(slot_.changeHero, nullptr);
-  if (!changeHero) return;
-  changeHero();
-  targetHero_ = slot_.findHero ? slot_.findHero() : nullptr;
+  const std::function<void()> finishMerge = std::exchange(slotCallbacks_.finishMerge, nullptr);
+  if (!finishMerge) return;
+  finishMerge();
+  targetHero_ = slotCallbacks_.getHeroInSlot ? slotCallbacks_.getHeroInSlot() : nullptr;
 }
 
 void Effect_MergeTarget::OnUpdate(float) {
-  if (slot_.findHero && slot_.findHero() != targetHero_.Get()) ReturnEffect();
+  if (slotCallbacks_.getHeroInSlot && slotCallbacks_.getHeroInSlot() != targetHero_.Get()) ReturnEffect();
 }

@@ -1,6 +1,7 @@
 // The effects of a merge, in which two heroes disappear and a third one reaches the next step. Each disappearing hero
 // sends a spark (Effect_Merge) to a marker (Effect_MergeTarget) above the third hero. When both sparks have arrived,
-// the marker plays its clip. The event "Callback" of this clip calls MergeSlot::changeHero, which changes the hero.
+// the marker plays its clip. The event "Callback" of this clip calls MergeSlotCallbacks::finishMerge, which changes the
+// hero.
 //
 // Markers and sparks also move while the game is paused, because merges can begin while a popup pauses the game.
 // Otherwise they use game time, so that merges are faster in a fast battle.
@@ -41,9 +42,9 @@ class Effect_BezierFly : public Effect {
 };
 
 // The functions with which Effect_MergeTarget finds and changes its hero. The battle provides them.
-struct MergeSlot {
-  std::function<Object*()> findHero;  // returns the hero; if the hero was replaced, the marker disappears
-  std::function<void()> changeHero;   // changes the hero to the next step; empty if the hero has just appeared
+struct MergeSlotCallbacks {
+  std::function<Object*()> getHeroInSlot;  // returns the hero; if the hero was replaced, the marker disappears
+  std::function<void()> finishMerge;       // changes the hero to the next step; empty if the hero has just appeared
   // Whether the hero changes at once, without waiting for the marker's animation.
   std::function<bool()> skipsMergeAnimation;
 };
@@ -51,13 +52,13 @@ struct MergeSlot {
 // Marks a hero that is about to be upgraded by a merge. The stars show the step after the merge.
 class Effect_MergeTarget : public Effect {
  public:
-  Ref<Object> starObject, effectObject;  // hidden until the clip shows them
-  std::vector<Ref<Object>> stars;        // a hero of step 2 shows the first two of them
-  FIELDS_AFTER(Effect, starObject, effectObject, stars)
+  Ref<Object> starRow, lightBurst;  // hidden until the clip shows them
+  std::vector<Ref<Object>> stars;   // a hero of step 2 shows the first two of them
+  FIELDS_AFTER(Effect, starRow, lightBurst, stars)
 
   void Initialize() override;
   using Effect::Generate;
-  void Generate(MergeSlot slot, int step);
+  void Generate(MergeSlotCallbacks slotCallbacks, int currentStarCount);
   void Clear() override;
   void ArriveMergeEffect();
 
@@ -68,10 +69,10 @@ class Effect_MergeTarget : public Effect {
   void Play();
   void Callback();
 
-  MergeSlot slot_;
+  MergeSlotCallbacks slotCallbacks_;
   Handle<Object> targetHero_;
   int flyingSparkCount_ = 0;
-  ClipPlayer* clipPlayer_ = nullptr;
+  ClipPlayer* animationPlayer_ = nullptr;
 };
 
 // When heroes merge, a spark flies from each hero that disappears to the hero that stays. The spark always points in

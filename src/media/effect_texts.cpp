@@ -15,17 +15,17 @@ void Effect_DamageText::Initialize() {
   if (damageText) normalOrder_ = damageText->order;
 }
 
-Effect_DamageText::RateLimit& Effect_DamageText::GetCurrentRateLimit(const World& world) {
-  RateLimit& rateLimit = GetWorldValue<RateLimit>();
+Effect_DamageText::RecentDamageTextCount& Effect_DamageText::GetRecentDamageTextCount(const World& world) {
+  RecentDamageTextCount& recentCount = GetOrCreateForWorld<RecentDamageTextCount>();
   const double currentTenthOfSecond = std::floor(world.time.real * 10);
-  const bool isNewTenthOfSecond = rateLimit.tenthOfSecond != currentTenthOfSecond;
-  if (isNewTenthOfSecond) rateLimit = {currentTenthOfSecond, 0};
-  return rateLimit;
+  const bool isNewTenthOfSecond = recentCount.tenthOfSecond != currentTenthOfSecond;
+  if (isNewTenthOfSecond) recentCount = {currentTenthOfSecond, 0};
+  return recentCount;
 }
 
 bool Effect_DamageText::HasTooManyNumbers(const World& world, bool isImportant) {
   const int maxNumbersPerTenth = isImportant ? 3 : 2;
-  return GetCurrentRateLimit(world).shownNumberCount >= maxNumbersPerTenth;
+  return GetRecentDamageTextCount(world).count >= maxNumbersPerTenth;
 }
 
 void Effect_DamageText::MoveToFreePosition(bool isCritical) {
@@ -33,7 +33,7 @@ void Effect_DamageText::MoveToFreePosition(bool isCritical) {
     Rect area;
     double endTime;
   };
-  std::vector<ShownNumber>& shownNumbers = GetWorldValue<std::vector<ShownNumber>>();
+  std::vector<ShownNumber>& shownNumbers = GetOrCreateForWorld<std::vector<ShownNumber>>();
   const double now = GetWorld().time.game;
   std::erase_if(shownNumbers, [&](const ShownNumber& number) { return number.endTime <= now; });
   const float height = damageText->style.size * Visual::worldUnitsPerArtUnit * (isCritical ? 1.4f : 1);
@@ -56,7 +56,7 @@ void Effect_DamageText::MoveToFreePosition(bool isCritical) {
 }
 
 void Effect_DamageText::Generate(float damage, DamageType type, bool isCritical, bool isInstantDeath) {
-  ++GetCurrentRateLimit(GetWorld()).shownNumberCount;
+  ++GetRecentDamageTextCount(GetWorld()).count;
   if (!damageText) return;
   auto colorData = std::ranges::find(colors, type, &DamageColorData::Type);
   if (colorData == colors.end()) colorData = colors.begin();

@@ -36,11 +36,11 @@ class Effect_DamageText : public Effect {
 
  private:
   // Counts the damage numbers that were shown in the current tenth of a second.
-  struct RateLimit {
+  struct RecentDamageTextCount {
     double tenthOfSecond = 0;  // the current tenth of a second, counted in real time since the game started
-    int shownNumberCount = 0;
+    int count = 0;
   };
-  static RateLimit& GetCurrentRateLimit(const World& world);
+  static RecentDamageTextCount& GetRecentDamageTextCount(const World& world);
   void MoveToFreePosition(bool isCritical);
   int normalOrder_ = 0;
 };

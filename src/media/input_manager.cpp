@@ -12,7 +12,7 @@ void InputManager::Initialize() {
   Listen(Input::Get().down, [this](const PointerEvent& event) {
     if (event.finger == 0) TouchEffect(event.position);
   });
-  Listen(Input::Get().worldPointer, [this](const PointerEvent& event) { OnWorldPointer(event); });
+  Listen(Input::Get().pointerOutsideWidgets, [this](const PointerEvent& event) { OnWorldPointer(event); });
 }
 
 Subscription InputManager::AddListener(Touch touchType, std::function<void(Vec2)> callback) {

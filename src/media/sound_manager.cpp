@@ -27,7 +27,9 @@ std::function<bool()> SoundManager::isMainPage, SoundManager::hasReachedBossWave
 namespace {
 constexpr float fadeSeconds = 0.4f;
 
-bool CallOr(const std::function<bool()>& function, bool defaultValue) { return function ? function() : defaultValue; }
+bool CallIfSet(const std::function<bool()>& function, bool defaultValue) {
+  return function ? function() : defaultValue;
+}
 
 bool IsSoundOfHero(const SoundData& data, CharacterType hero) {
   return data.CharacterType.empty() ||
@@ -123,8 +125,13 @@ PlayingSound SoundManager::ActiveSound(SoundType soundType, bool clearOnLoadScen
     if (wasJustPlayed) return {};
     lastStart->second = currentTime;
   }
-  if (manager.clips_[soundType].IsTune()) manager.StopSound(soundType);
-  Source source{soundType, {}, clearOnLoadScene, std::max(data->RepeatCount, 1), std::max(maxSeconds, 0.f), 0};
+  if (manager.clips_[soundType].IsMusicOrJingle()) manager.StopSound(soundType);
+  Source source{.type = soundType,
+                .sound = {},
+                .clearOnLoadScene = clearOnLoadScene,
+                .remainingRepeats = std::max(data->RepeatCount, 1),
+                .maxSeconds = std::max(maxSeconds, 0.f),
+                .endTime = 0};
   manager.Play(source, *data);
   manager.sources_.push_back(source);
   return source.sound;
@@ -184,7 +191,7 @@ bool SoundManager::IsMuted(SoundType soundType) const {
   switch (soundType) {
     case SoundType::OutGame_EarnGold:
     case SoundType::OutGame_EarnTip:
-    case SoundType::OutGame_Cooking: return OpenPopupCount() > 0 || !CallOr(isMainPage, true);
+    case SoundType::OutGame_Cooking: return OpenPopupCount() > 0 || !CallIfSet(isMainPage, true);
     case SoundType::InGame_LevelUp:
     case SoundType::InGame_Evolution: return OpenPopupCount() > 0;
     default: return false;
@@ -211,7 +218,7 @@ SoundType SoundManager::SelectMusic() const {
     case StageType::All:
     case StageType::Normal: break;
   }
-  return CallOr(hasReachedBossWave, false) ? SoundType::InGame_Boss_BGM : SoundType::InGame_BGM;
+  return CallIfSet(hasReachedBossWave, false) ? SoundType::InGame_Boss_BGM : SoundType::InGame_BGM;
 }
 
 void SoundManager::ActiveBGM() {

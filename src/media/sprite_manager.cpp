@@ -108,7 +108,7 @@ void SpriteManager::GetProfileSprite(const std::string& profileId, Image& imageT
     Object& newFigure = imageToChange.Owner().AddChild(figureName);
     newFigure.Add<Box>([](Box& box) { box.anchor = {{-0.158f, -0.46f}, {1.158f, 1.145f}}; });
     newFigure.Add<FigureImage>([&](FigureImage& image) { image.figure = figureFile; });
-    newFigure.Add<Animator>([](Animator& animator) { animator.map = "figure/hero"; });
+    newFigure.Add<Animator>([](Animator& animator) { animator.clipSet = "figure/hero"; });
     imageToChange.GetBox().clipsChildren = true;
     imageToChange.GetBox().MarkLayoutDirty();
   }

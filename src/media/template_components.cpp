@@ -59,7 +59,8 @@ void FPSDisplay::OnCreated() {
     label.style.size = Canvas::Size().y * 2 / 100;
     label.style.color = {0, 0, 128, 255};
     label.style.align = TextAlign::Left;
-    label.vertical = 1;
+    constexpr float topOfScreen = 1;
+    label.verticalAlignment = topOfScreen;
   });
 }
 

@@ -14,7 +14,7 @@
 #include "foundation/runtime/game_settings.h"
 #include "net/network.h"
 #include "net/norvane_service.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/table_data_manager.h"
 
 COMPONENT(AssetBundleManager)
@@ -25,7 +25,7 @@ constexpr int maxParallelDownloads = 4;
 constexpr size_t maxTableBytes = 8 << 20;  // about ten times the present size of all tables
 // This file contains the hash of a new asset pack until the game has started with this pack. If the start fails, the
 // file remains, and the game doesn't use this pack again.
-constexpr const char* unconfirmedHashFileName = "on-trial";
+constexpr const char* untestedPackHashFileName = "on-trial";
 
 bool IsSafeFileName(std::string_view name) {
   return !name.empty() && name.size() <= 64 &&
@@ -63,7 +63,7 @@ void SendReport(const std::string& logLine, int logType) {
 void RemoveOldPacks(const std::vector<AssetBundleManager::Pack>& currentPacks) {
   const auto isNeeded = [&](const std::string& fileName) {
     return std::ranges::any_of(currentPacks, [&](const auto& pack) {
-      return fileName == pack.name || fileName == GetCachedPackName(pack) || fileName == unconfirmedHashFileName;
+      return fileName == pack.name || fileName == GetCachedPackName(pack) || fileName == untestedPackHashFileName;
     });
   };
   std::error_code error;
@@ -151,7 +151,7 @@ void AssetBundleManager::DownloadOrReadFile(const Setting<const char*>& addressS
   const bool isUnencrypted = address.starts_with("http://"), isEncrypted = address.starts_with("https://");
   const bool isFilePath = !isUnencrypted && !isEncrypted;
   if (isFilePath) return onDownloaded(ReadFile(address));
-  if (isUnencrypted && !Http::IsLocalAddress(address)) {
+  if (isUnencrypted && !Http::IsAddressOfThisComputer(address)) {
     LogWarning("{}: packs only come by https", addressSetting.name);
     return onDownloaded(std::nullopt);
   }
@@ -175,7 +175,7 @@ void AssetBundleManager::OnIndexDownloaded(const std::optional<std::string>& dow
     if (downloadedText) {
       LogWarning("ParseBundleInfo Fail: the downloaded file is no index of packs");
       SendReport("ParseBundleInfo Fail the downloaded file is no index of packs", NorvaneService::errorLog);
-      Hooks::Get().LogDesignEvent("ParseAssetBundleFail", 0);
+      GameCallbacks::Get().LogDesignEvent("ParseAssetBundleFail", 0);
     }
     if (const auto cachedIndex = ReadFile(CachedIndexPath())) packs = ParsePackIndex(*cachedIndex);
   }
@@ -216,15 +216,15 @@ void AssetBundleManager::LoadPack(const Pack& pack) {
 }
 
 void AssetBundleManager::InstallTables(const std::string& bytes) {
-  const std::string unconfirmedFile = GetCachePath("packs/") + unconfirmedHashFileName, hash = HashOf(bytes);
-  if (!isNewPackUnconfirmed_ && ReadFile(unconfirmedFile) == hash)
+  const std::string untestedPackHashFile = GetCachePath("packs/") + untestedPackHashFileName, hash = HashOf(bytes);
+  if (!isNewPackUntested_ && ReadFile(untestedPackHashFile) == hash)
     return LogWarning("The last start with this table pack never finished, so the built-in tables are used");
-  isNewPackUnconfirmed_ = true;
-  WriteFile(unconfirmedFile, hash);
+  isNewPackUntested_ = true;
+  WriteFile(untestedPackHashFile, hash);
   const auto text = Ungzip(bytes, maxTableBytes);
-  const auto file = text ? DataFile::Parse(*text, "table pack", DataStyle::Save) : nullptr;
+  const auto file = text ? DataFile::Parse(*text, "table pack", DataSource::Save) : nullptr;
   Files files;
-  if (!file || !file->Root() || !Read(files, *file->Root(), DataStyle::Save))
+  if (!file || !file->Root() || !Read(files, *file->Root(), DataSource::Save))
     return LogWarning("the table pack can't be read");
   const std::string folder = GetCachePath("packs/table");
   tableFolder_.clear();  // an index may contain the pack twice
@@ -238,26 +238,26 @@ void AssetBundleManager::InstallTables(const std::string& bytes) {
     if (const auto found = files.find(name); found != files.end())
       if (const std::string error = WriteFile(folder + "/" + name + ".json", found->second); !error.empty())
         return LogWarning("the table pack can't be written: {}", error);
-  if (const std::string error = TableDataManager::FindError(folder); !error.empty())
+  if (const std::string error = TableDataManager::FindErrorInNewTables(folder); !error.empty())
     return LogWarning("The built-in tables are used, because the table pack has an error: {}", error);
   tableFolder_ = folder;
   Log("AssetBundle Success table");
 }
 
-// Deletes the file `unconfirmedHashFileName`, so that the game uses the new pack again at the next start. Also called
+// Deletes the file `untestedPackHashFileName`, so that the game uses the new pack again at the next start. Also called
 // if the player closes the game while it starts, because then the pack isn't to blame.
-void AssetBundleManager::AllowPackAtNextStart() {
-  const bool wasUnconfirmed = std::exchange(isNewPackUnconfirmed_, false);
+void AssetBundleManager::MarkNewPackAsWorking() {
+  const bool wasUntested = std::exchange(isNewPackUntested_, false);
   std::error_code ignoredError;
-  if (wasUnconfirmed) std::filesystem::remove(GetCachePath("packs/") + unconfirmedHashFileName, ignoredError);
+  if (wasUntested) std::filesystem::remove(GetCachePath("packs/") + untestedPackHashFileName, ignoredError);
 }
 
 void AssetBundleManager::OnPaused(bool paused) {
-  if (paused) AllowPackAtNextStart();
+  if (paused) MarkNewPackAsWorking();
 }
 
 void AssetBundleManager::LoadComplete() {
-  AllowPackAtNextStart();
+  MarkNewPackAsWorking();
   SceneSingleton::LoadComplete();
 }
 

@@ -13,8 +13,9 @@
 // a hash is stored on this device, one without is downloaded again at each start. If the index can't be downloaded or
 // read, the last one is used.
 //
-// No pack can prevent the game from starting, or take anything from a player: see TableDataManager::FindError. If a
-// start with a new pack doesn't finish, this version of the pack isn't used again.
+// No pack can prevent the game from starting, or take anything from a player: see
+// TableDataManager::FindErrorInNewTables. If a start with a new pack doesn't finish, this version of the pack isn't
+// used again.
 #pragma once
 
 #include <cstdint>
@@ -56,7 +57,7 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
  protected:
   void OnUpdate(float seconds) override;
   void OnPaused(bool paused) override;
-  void OnQuitting() override { AllowPackAtNextStart(); }
+  void OnQuitting() override { MarkNewPackAsWorking(); }
 
  private:
   using DownloadCallback = std::function<void(std::optional<std::string> bytes)>;
@@ -67,7 +68,7 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
   void LoadNextPacks();
   void LoadPack(const Pack& pack);
   void InstallTables(const std::string& bytes);
-  void AllowPackAtNextStart();
+  void MarkNewPackAsWorking();
   void OnPackLoadEnded();
   void FinishLoading();
 
@@ -75,6 +76,6 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
   std::deque<Pack> queuedPacks_;
   int loadingPackCount_ = 0;
   bool hasTimedOut_ = false, isTestMode_ = false;
-  bool isNewPackUnconfirmed_ = false;  // whether the game is just starting with a new pack
-  std::string tableFolder_;            // the tables of the pack; empty if the built-in tables are used
+  bool isNewPackUntested_ = false;  // whether the game is just starting with a new pack
+  std::string tableFolder_;         // the tables of the pack; empty if the built-in tables are used
 };

@@ -24,7 +24,7 @@ int GetWeekAt(int time) { return time < firstWeekStart ? 0 : (time - firstWeekSt
 // Returns the latest rift week that the player has reached. Setting the device's clock back doesn't change this week.
 int GetLatestWeek() {
   const int zoneOffset = TimeManager::GetCurrentTime(false) - TimeManager::GetCurrentTime(true);
-  return GetWeekAt((UserDataManager::GetLatestBegunDay() + 1) * TimeManager::Day - 1 - zoneOffset);
+  return GetWeekAt((UserDataManager::GetLatestResetDay() + 1) * TimeManager::Day - 1 - zoneOffset);
 }
 double ToSecondsSince1970(int gameTime) {
   return double(TimeManager::GetTimeToDateTime(gameTime - TimeManager::Instance()->AddTime()).milliseconds) / 1000;
@@ -90,7 +90,7 @@ std::string UpdateWeekAndMakeResponse() {
   return "1&&" + ToJson(record);
 }
 
-std::string MakeAddScoreResponse(int weekOfScore, const BigInteger& score) {
+std::string MakeScoreResponseUnlessWeekIsOver(int weekOfScore, const BigInteger& score) {
   constexpr const char* weekIsOverCode = "-1";
   const UserRiftData& rift = Rift();
   // The week may have ended since the player won the points. Week 0 means that the week is unknown, so it never ends.
@@ -119,7 +119,7 @@ std::string LocalLeaderboards::HandleRequest(std::string_view endpoint, const Ht
   if (endpoint == "riftGetRankState") return UpdateWeekAndMakeResponse();
   if (endpoint == "riftCompleteRankReward") return HasUnclaimedResult() ? "1" : "0";
   if (endpoint == "riftUpdateScore")
-    return MakeAddScoreResponse(ReadNumber(form, "weekNo").ToInt(), ReadNumber(form, "score"));
+    return MakeScoreResponseUnlessWeekIsOver(ReadNumber(form, "weekNo").ToInt(), ReadNumber(form, "score"));
   if (endpoint == "riftGetMyRank") return MakeScoreResponse(EstimateRiftRank(riftPoints), riftPoints);
   if (endpoint == "riftGetRankListPage") return fmt::format("1&{}&{}", page.ToInt(), riftEntries);
   if (endpoint == "riftGetRankListCount") return "1&" + riftEntries;

@@ -13,21 +13,21 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/stat_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 
 namespace {
-const bool areHooksSet = [] {
-  Hooks& hooks = Hooks::Get();
-  hooks.SendLvUpLog = NorvaneBigQ::SendLvUpLog;
-  hooks.SendStageLog = NorvaneBigQ::SendStageLog;
-  hooks.SendCrystalLog = NorvaneBigQ::SendCrystalLog;
-  hooks.SendResLog = NorvaneBigQ::SendResLog;
+const bool areCallbacksSet = [] {
+  GameCallbacks& callbacks = GameCallbacks::Get();
+  callbacks.SendLvUpLog = NorvaneBigQ::SendLvUpLog;
+  callbacks.SendStageLog = NorvaneBigQ::SendStageLog;
+  callbacks.SendCrystalLog = NorvaneBigQ::SendCrystalLog;
+  callbacks.SendResLog = NorvaneBigQ::SendResLog;
   return true;
 }();
 
 // Decides whether an event is sent. The server sets how many percent of all events it wants to receive.
 bool ShouldSendLog() {
-  if (!NorvaneServiceInfo::IsInstance() || !Network::isConnected || !HasServer(Server::Warehouse)) return false;
+  if (!NorvaneServiceInfo::IsInstance() || !Network::isConnected || !HasServer(Server::Analytics)) return false;
   const int percentOfLogsToSend = NorvaneServiceInfo::Instance()->UseBigQueryLog;
   const bool isChosenAtRandom =
       percentOfLogsToSend >= 100 || (percentOfLogsToSend > 0 && GetRandom().Int(0, 100) < percentOfLogsToSend);
@@ -64,7 +64,7 @@ constexpr std::pair<const char*, CurrencyType> loggedCurrencies[] = {
     {"CrystalTicket", CurrencyType::HeroTicket_Crystal}};
 
 // Returns columns with the player's level, and with the total amounts of currencies that he has spent and received.
-Http::Form MakeLevelAndCurrencyColumns() {
+Http::Form MakeLevelAndCurrencyTotalColumns() {
   const UserStatData& stats = UserDataManager::UserStatData;
   Http::Form columns{{"Lv", std::to_string(UserDataManager::Level())}};
   for (const auto& [name, type] : loggedCurrencies) {
@@ -90,12 +90,12 @@ void NorvaneBigQ::SendEventLog(const std::string& eventName, const std::string& 
 }
 
 void NorvaneBigQ::SendLvUpLog() {
-  if (ShouldSendLog()) SendLogRow("SendLvUpLog", "Log_LevelInfo", MakeLevelAndCurrencyColumns());
+  if (ShouldSendLog()) SendLogRow("SendLvUpLog", "Log_LevelInfo", MakeLevelAndCurrencyTotalColumns());
 }
 
 void NorvaneBigQ::SendStageLog(const std::string& stageNo, const std::string& stageType, const std::string& state) {
   if (!ShouldSendLog()) return;
-  Http::Form columns = MakeLevelAndCurrencyColumns();
+  Http::Form columns = MakeLevelAndCurrencyTotalColumns();
   columns.insert(columns.end(), {{"StageNo", stageNo}, {"StageType", stageType}, {"State", state}});
   SendLogRow("SendStageLog", "Log_StageInfo", std::move(columns));
 }
@@ -120,7 +120,7 @@ void NorvaneBigQ::SendResLog(CurrencyType resType, const std::string& eventName,
 
 void NorvaneBigQ::SendLoginLog() {
   if (!ShouldSendLog()) return;
-  Http::Form columns = MakeLevelAndCurrencyColumns();
+  Http::Form columns = MakeLevelAndCurrencyTotalColumns();
   for (const auto& [name, type] : loggedCurrencies)
     columns.emplace_back(name, UserDataManager::UserResourceData.GetCurrency(type).ToString());
   SendLogRow("SendLoginLog", "Log_LoginInfo", std::move(columns));

@@ -2,7 +2,7 @@
 // spend. The server's feature flag "BigQLog" sets how many percent of the events are sent. Its default is 0. The game
 // doesn't wait for responses, and doesn't repeat lost requests.
 //
-// The code in playerdata/ sends its events through Hooks. Nothing is sent without the setting "warehouseKey".
+// The code in playerdata/ sends its events through GameCallbacks. Nothing is sent without the setting "warehouseKey".
 #pragma once
 
 #include <string>

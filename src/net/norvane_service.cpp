@@ -10,7 +10,7 @@
 
 #include "engine/base/encoding.h"
 #include "engine/files/cipher.h"
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "foundation/runtime/app_version.h"
 #include "foundation/runtime/game_settings.h"
 #include "foundation/runtime/time_manager.h"
@@ -20,13 +20,13 @@
 #include "net/servers.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/aes256_cipher.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 
 COMPONENT(NorvaneService)
 
 namespace {
 constexpr const char* userKeyEntry = "NorvaneUserKey";
-constexpr const char* countryEntry = "NorvaneCountry";
+constexpr const char* firstCountryEntry = "NorvaneCountry";
 constexpr std::string_view allowedCharacters = "ABCDEFGHIJKLMNPQRSTUVWXYZ123456789";
 
 uint64_t GetRandomNumberBelow(uint64_t limit) {
@@ -48,7 +48,7 @@ void NorvaneService::RequestInitGameInfo(bool skip, InitCheckCallback result, in
   }
   const auto isOver = std::make_shared<bool>(false);
   const auto retry = [this, result, tryCount](const char* event) {
-    Hooks::Get().LogDesignEvent(event, 0);
+    GameCallbacks::Get().LogDesignEvent(event, 0);
     if (tryCount + 1 >= maxTries) return result(nullptr);
     RequestInitGameInfo(false, result, tryCount + 1);
   };
@@ -71,7 +71,7 @@ void NorvaneService::RequestInitGameInfo(bool skip, InitCheckCallback result, in
 // Reads the server's response to RequestInitGameInfo. Stores the data only if the whole response can be read.
 std::optional<NorvaneInitCheckInfo> NorvaneService::ReadAndApplyCheck(ServerResponse& response) {
   NorvaneInitCheckInfo info{.userState = response.GetCode()};
-  if (info.userState == 410 && NorvaneServiceInfo::IsInstance()) NorvaneServiceInfo::Instance()->isDeleted = true;
+  if (info.userState == 410 && NorvaneServiceInfo::IsInstance()) NorvaneServiceInfo::Instance()->isPlayerDeleted = true;
   if (info.userState != 1) return response.IsValid() ? std::optional(info) : std::nullopt;
   const auto readList = [&response](auto readEntry) {
     for (int count = response.ReadInt(); count > 0 && response.IsValid(); --count) readEntry();
@@ -122,7 +122,7 @@ std::optional<NorvaneInitCheckInfo> NorvaneService::ReadAndApplyCheck(ServerResp
   for (const auto& [name, value] : featureFlags) SetConfig(name, value);
   if (!NorvaneServiceInfo::IsInstance()) return info;
   NorvaneServiceInfo& serverData = *NorvaneServiceInfo::Instance();
-  serverData.ClearServerData();
+  serverData.ClearReceivedServerData();
   for (const MailRewardInfoData& mail : mails) serverData.AddMail(mail);
   for (const MailRemoveInfo& command : commands) serverData.AddRemoveData(command);
   if (mustSwitchPlayer) serverData.changeUserID = otherPlayer;
@@ -176,7 +176,7 @@ void NorvaneService::SendLog(const std::string& log, int logType) {
 // ---- the player ----
 
 std::string NorvaneService::GetUserIndex() {
-  std::string userKey = Store::Get().GetText(userKeyEntry);
+  std::string userKey = KeyValueStore::Get().GetText(userKeyEntry);
   if (userKey.empty()) {
     userKey = GenUserKey();
     SetUserIndex(userKey);
@@ -188,9 +188,9 @@ std::string NorvaneService::GetPlayerId() { return GetPublicPlayerId(GetUserInde
 
 void NorvaneService::SetUserIndex(const std::string& userKey) {
   if (userKey.empty()) return;
-  const bool isOtherPlayer = userKey != Store::Get().GetText(userKeyEntry);
-  Store::Get().SetText(userKeyEntry, userKey);
-  Store::Get().Flush();
+  const bool isOtherPlayer = userKey != KeyValueStore::Get().GetText(userKeyEntry);
+  KeyValueStore::Get().SetText(userKeyEntry, userKey);
+  KeyValueStore::Get().FlushInBackground();
   if (isOtherPlayer) UserIndexChanged().Emit();
 }
 
@@ -200,8 +200,8 @@ Signal<>& NorvaneService::UserIndexChanged() {
 }
 
 void NorvaneService::ClearUserIndex() {
-  Store::Get().SetText(userKeyEntry, "");
-  Store::Get().Flush();
+  KeyValueStore::Get().SetText(userKeyEntry, "");
+  KeyValueStore::Get().FlushInBackground();
   if (IsInstance()) Instance()->country_.clear();
 }
 
@@ -240,13 +240,13 @@ std::string NorvaneService::GenUniqueCode(int length) {
 
 std::string NorvaneService::GetCountryInfo() {
   if (IsInstance() && !Instance()->country_.empty()) return Instance()->country_;
-  return Store::Get().GetText(countryEntry);
+  return KeyValueStore::Get().GetText(firstCountryEntry);
 }
 
 void NorvaneService::SetCountryInfo(const std::string& country) {
   country_ = country;
-  const bool hasStoredCountry = Store::Get().Has(countryEntry);
-  if (hasStoredCountry) return;
-  Store::Get().SetText(countryEntry, country);
-  Store::Get().Flush();
+  const bool hasFirstCountry = KeyValueStore::Get().Has(firstCountryEntry);
+  if (hasFirstCountry) return;
+  KeyValueStore::Get().SetText(firstCountryEntry, country);
+  KeyValueStore::Get().FlushInBackground();
 }

@@ -10,7 +10,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/claims.h"
 #include "playerdata/rules/removal.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "playerdata/saving/player_signals.h"
 
 COMPONENT(NorvaneServiceInfo)
@@ -21,22 +21,22 @@ bool IsReceived(MailRewardType type, int index) { return UserDataManager::UserMa
 
 void NorvaneServiceInfo::Initialize() {
   Listen(NorvaneService::UserIndexChanged(), [this] {
-    ClearServerData();
-    newMails.reset();
+    ClearReceivedServerData();
+    receivedMailbox.reset();
     MailDictionary.clear();
-    isDeleted = false;
+    isPlayerDeleted = false;
   });
 }
 
-void NorvaneServiceInfo::ClearServerData() {
-  newMails = Mails();
+void NorvaneServiceInfo::ClearReceivedServerData() {
+  receivedMailbox = Mails();
   DirectRewardDictionary.clear();
   RemoveDataDictionary.clear();
   changeUserID.clear();
 }
 
-void NorvaneServiceInfo::DeliverServerRewards() {
-  if (newMails) MailDictionary = *std::exchange(newMails, std::nullopt);
+void NorvaneServiceInfo::ApplyReceivedServerData() {
+  if (receivedMailbox) MailDictionary = *std::exchange(receivedMailbox, std::nullopt);
   CheckReceivedMail();
   CheckRemoveData();
   PlayerDataChanged(PlayerTopic::Mail).Emit();
@@ -48,12 +48,13 @@ void NorvaneServiceInfo::DeliverServerRewards() {
 // The confirmations are sent only after the save was uploaded. Otherwise the player could later load an older save from
 // the server, without these rewards, and the server wouldn't send them again. If the upload fails, the server offers
 // the rewards again at the next start.
-Routine NorvaneServiceInfo::SendConfirmationsAfterSaving(ConfirmationRequests confirmations) {
+Routine NorvaneServiceInfo::ConfirmReceiptAfterSaving(ConfirmationRequests confirmations) {
   const std::string playerKey = NorvaneService::GetUserIndex();
   co_await Until(UserDataManager::SaveToDisk());
   const Future<bool> uploadResult;
-  const bool hasUploadStarted = Hooks::Get().UploadSave(uploadResult);
-  if (!hasUploadStarted) uploadResult(true);
+  const bool hasUploadStarted = GameCallbacks::Get().UploadSave(uploadResult);
+  constexpr bool needsNoUpload = true;
+  if (!hasUploadStarted) uploadResult(needsNoUpload);
   if (!co_await uploadResult) co_return;
   for (const auto& sendConfirmation : confirmations) {
     if (playerKey != NorvaneService::GetUserIndex()) co_return;
@@ -87,7 +88,7 @@ void NorvaneServiceInfo::CheckReceivedMail() {
       if (wasReceivedBefore) rewardsToConfirm.emplace(type, rewardIndex);
       return wasReceivedBefore || !Claims::SupportsAllItems(mail.RewardList);
     });
-  if (!rewardsToConfirm.empty()) Start(SendConfirmationsAfterSaving(MakeConfirmationRequests(rewardsToConfirm)));
+  if (!rewardsToConfirm.empty()) Start(ConfirmReceiptAfterSaving(MakeConfirmationRequests(rewardsToConfirm)));
 }
 
 // Executes the server's commands to remove items from the player, and confirms them.
@@ -99,7 +100,7 @@ void NorvaneServiceInfo::CheckRemoveData() {
         const std::string removedItem = Name(command.ItemType) + ":" + std::to_string(command.Amount);
         NorvaneService::RequestRemoveItemComplete(command.Index, removedItem, std::move(onResponse));
       });
-  if (!confirmations.empty()) Start(SendConfirmationsAfterSaving(std::move(confirmations)));
+  if (!confirmations.empty()) Start(ConfirmReceiptAfterSaving(std::move(confirmations)));
 }
 
 // ---- mails ----
@@ -117,13 +118,13 @@ std::vector<MailRewardInfoData> NorvaneServiceInfo::GetUnclaimedMails() {
 }
 
 bool NorvaneServiceInfo::ReceiveRewardMail(const std::vector<MailRewardInfoData>& mails,
-                                           std::function<void()> onConfirmed) {
+                                           std::function<void()> onPopupClosed) {
   std::set<std::pair<MailRewardType, int>> newServerMails;  // a set, because a mail may be in the list twice
   for (const MailRewardInfoData& mail : mails)
     if (mail.RewardType != MailRewardType::Local && !IsReceived(mail.RewardType, mail.RewardIndex))
       newServerMails.emplace(mail.RewardType, mail.RewardIndex);
-  if (!Claims::ClaimMails(mails, std::move(onConfirmed))) return false;
+  if (!Claims::ClaimMails(mails, std::move(onPopupClosed))) return false;
   if (newServerMails.empty() || !IsInstance()) return true;
-  Instance()->Start(Instance()->SendConfirmationsAfterSaving(MakeConfirmationRequests(newServerMails)));
+  Instance()->Start(Instance()->ConfirmReceiptAfterSaving(MakeConfirmationRequests(newServerMails)));
   return true;
 }

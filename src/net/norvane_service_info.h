@@ -2,7 +2,7 @@
 // remove an item. NorvaneService reads them from the response of the start check.
 //
 // Feature flags are used at once. The other data belongs to a certain player. After the start, the game first compares
-// saves, and another player may sign in. So the data waits until DeliverServerRewards is called. If another player
+// saves, and another player may sign in. So the data waits until ApplyReceivedServerData is called. If another player
 // signs in, the data is deleted. The player's save contains the numbers of all received mails and executed commands, so
 // that nothing is granted twice. The server gets a confirmation only after the save was written to the disk.
 #pragma once
@@ -24,12 +24,12 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
  public:
   using Mails = std::map<MailRewardType, std::map<int, MailRewardInfoData>>;  // by type, then by RewardIndex
   Mails MailDictionary;                                                       // the player's mailbox
-  // New mails from the server. DeliverServerRewards moves them to MailDictionary.
-  std::optional<Mails> newMails;
+  // New mails from the server. ApplyReceivedServerData moves them to MailDictionary.
+  std::optional<Mails> receivedMailbox;
   std::map<int, MailRewardItemInfo> DirectRewardDictionary;  // rewards without a mail, by number
   std::map<int, MailRemoveInfo> RemoveDataDictionary;
   std::string changeUserID;  // the key of the player to which this device must switch; "" if there is no such command
-  bool isDeleted = false;    // whether the player was deleted on another device
+  bool isPlayerDeleted = false;  // whether the player was deleted on another device
 
   // ---- feature flags ----
   int UseBigQueryLog = 0;          // the percentage of analytics events that are sent
@@ -40,27 +40,27 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
   void Initialize() override;
 
   // Deletes the mails, rewards and commands of the server's last response. Call this function before you add new data.
-  void ClearServerData();
+  void ClearReceivedServerData();
   void AddMail(const MailRewardInfoData& mailInfo) {
-    if (!newMails) newMails.emplace();
-    (*newMails)[mailInfo.RewardType].emplace(mailInfo.RewardIndex, mailInfo);
+    if (!receivedMailbox) receivedMailbox.emplace();
+    (*receivedMailbox)[mailInfo.RewardType].emplace(mailInfo.RewardIndex, mailInfo);
   }
   void AddRemoveData(const MailRemoveInfo& info) { RemoveDataDictionary.emplace(info.Index, info); }
 
   // Puts new mails into the mailbox, grants rewards without a mail, and removes the items that the server wants to
   // remove.
-  void DeliverServerRewards();
+  void ApplyReceivedServerData();
 
   // ---- mails that have not expired ----
   static std::vector<MailRewardInfoData> GetUnclaimedMails();
   static bool IsExistReceiveRewardMail() { return !GetUnclaimedMails().empty(); }
   // Claims the mails (see Claims::ClaimMails). The list may contain mails of the server and local mails.
-  static bool ReceiveRewardMail(const std::vector<MailRewardInfoData>& mails, std::function<void()> onConfirmed = {});
+  static bool ReceiveRewardMail(const std::vector<MailRewardInfoData>& mails, std::function<void()> onPopupClosed = {});
 
  private:
   void CheckReceivedMail();
   void CheckRemoveData();
   using ConfirmationRequests = std::vector<std::function<void(std::function<void(ServerResponse)> onResponse)>>;
   static ConfirmationRequests MakeConfirmationRequests(const std::set<std::pair<MailRewardType, int>>& received);
-  Routine SendConfirmationsAfterSaving(ConfirmationRequests confirmations);
+  Routine ConfirmReceiptAfterSaving(ConfirmationRequests confirmations);
 };

@@ -18,7 +18,7 @@
 #include "playerdata/owned/user_schedule_manager.h"
 #include "playerdata/rules/player_profile.h"
 #include "playerdata/rules/rift_result.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/dungeon.h"
 #include "tables/language.h"
 
@@ -28,37 +28,37 @@ namespace {
 constexpr float listCacheSeconds = 60, ownRankCacheSeconds = 120;  // real seconds for which a response is used again
 constexpr int maxPointsPerRequest = 600'000;                       // rift points that a server accepts in one request
 constexpr StageType tower = StageType::Dungeon_InfinityTower;
-constexpr bool isSentByMail = true;                  // for RiftResult::Claim
+constexpr bool mustSendByMail = true;                // for RiftResult::Claim
 constexpr int successCode = 1, weekIsOverCode = -1;  // codes of the server's responses
 constexpr int runningWeek = 1, endedWeek = 2;        // values of RiftRankState::weekState
 UserRiftData& Rift() { return UserDataManager::UserRiftData; }
 
-const bool areHooksSet = [] {
-  respondToLeaderboardRequest = LocalLeaderboards::HandleRequest;
-  Hooks::Get().RequestRiftGetWeekState = [](int weekNo) {
+const bool areCallbacksSet = [] {
+  localLeaderboardServer = LocalLeaderboards::HandleRequest;
+  GameCallbacks::Get().RequestRiftGetWeekState = [](int weekNo) {
     if (RankDataManager::IsInstance()) RankDataManager::Instance()->RequestRiftGetWeekState(weekNo);
   };
-  Hooks::Get().RequestUpdateUserInfo = [] {
+  GameCallbacks::Get().RequestUpdateUserInfo = [] {
     if (RankDataManager::IsInstance()) RankDataManager::Instance()->RequestUpdateUserInfo();
   };
-  Hooks::Get().GetRiftRemainTime = [] {
+  GameCallbacks::Get().GetRiftRemainTime = [] {
     return RankDataManager::IsInstance() ? RankDataManager::Instance()->currentState.GetRemainTime() : 0;
   };
   return true;
 }();
 
 template <class Record>
-std::optional<Record> ReadRecord(std::string json) {
-  const auto file = DataFile::Parse(std::move(json), "", DataStyle::Save);
+std::optional<Record> ParseJsonObject(std::string json) {
+  const auto file = DataFile::Parse(std::move(json), "", DataSource::Save);
   const bool isMap = file->Root() && file->Root()->IsMap();
   Record record;
-  if (!isMap || !Read(record, *file->Root(), DataStyle::Save)) return {};
+  if (!isMap || !Read(record, *file->Root(), DataSource::Save)) return {};
   return record;
 }
 
 std::optional<RiftRankState> ReadWeekAndSyncServerTime(ServerResponse& response) {
   const DateTime serverTime = response.ReadTime();
-  const std::optional<RiftWeekRecord> record = ReadRecord<RiftWeekRecord>(response.ReadText());
+  const std::optional<RiftWeekRecord> record = ParseJsonObject<RiftWeekRecord>(response.ReadText());
   if (!record || record->weekNo < 1) {
     LogError("RequestRiftGetWeekState: The response contains no week");
     return {};
@@ -82,7 +82,7 @@ std::optional<UserProfile> ReadProfile(const std::string& encodedProfile) {
   if (encodedProfile.size() > maxProfileBytes) return {};
   const std::optional<std::string> zipped = FromBase64(encodedProfile);
   std::optional<std::string> json = zipped ? Ungzip(*zipped, maxProfileBytes) : std::nullopt;
-  std::optional<UserProfile> profile = json ? ReadRecord<UserProfile>(std::move(*json)) : std::nullopt;
+  std::optional<UserProfile> profile = json ? ParseJsonObject<UserProfile>(std::move(*json)) : std::nullopt;
   if (profile && profile->name.size() > maxNameBytes) profile->name.clear();
   return profile;
 }
@@ -114,29 +114,29 @@ void UpdateRiftRankFromPage(int weekNo, const std::vector<UserRankInfo>& pageEnt
 }
 
 // If the server has received a claim for rewards, but its response was lost, grants the rewards by mail.
-void GrantClaimsReceivedByServer(const RiftRankState& week) {
-  const std::vector<RiftClaim> claims = Rift().ClaimList;  // a copy, because RiftResult::Claim changes the list
-  for (const RiftClaim& claim : claims) {
+void GrantClaimedRiftRewards(const RiftRankState& week) {
+  const std::vector<PendingRiftClaim> claims = Rift().ClaimList;  // a copy, because RiftResult::Claim changes the list
+  for (const PendingRiftClaim& claim : claims) {
     const bool hasServerReceivedClaim = claim.WeekNo > week.prevWeekNo;
-    if (hasServerReceivedClaim) RiftResult::Claim(claim.WeekNo, claim.Rank, claim.Score, week.weekNo, isSentByMail);
+    if (hasServerReceivedClaim) RiftResult::Claim(claim.WeekNo, claim.Rank, claim.Score, week.weekNo, mustSendByMail);
   }
 }
 
 // Handles points that the player has won without a server. If the week of these points is over, he gets the rewards by
 // mail. Otherwise, the points are sent to the server.
-void ClaimOrSendLocalPoints(const RiftRankState& week) {
+void ClaimOrQueuePointsWonWithoutServer(const RiftRankState& week) {
   UserRiftData& rift = Rift();
   if (rift.AlonePoint == 0 || rift.WeekNo == week.prevWeekNo) return;
   const bool isWeekOfPointsOver = rift.WeekNo > 0 && rift.WeekNo < week.weekNo,
              isNewWeekRunning = week.weekState == runningWeek;
   if (isWeekOfPointsOver)
-    RiftResult::Claim(rift.WeekNo, rift.RiftRank, rift.RiftPoint, week.weekNo, isSentByMail);
+    RiftResult::Claim(rift.WeekNo, rift.RiftRank, rift.RiftPoint, week.weekNo, mustSendByMail);
   else if (isNewWeekRunning)
-    rift.MoveLocalPointToUnsent(week.weekNo, maxPointsPerRequest);
+    rift.MoveAlonePointToUnsentPoint(week.weekNo, maxPointsPerRequest);
 }
 
 // Returns the HTTP header "Won": the number of the rift week, and the points that the player won in each session.
-std::string MakeWonPointsHeader() {
+std::string ListPointsWonInEachSession() {
   std::string header = std::to_string(Rift().UnsentWeekNo);
   BigInteger maxRemainingPoints = maxPointsPerRequest;
   for (const RiftSessionPoints& session : Rift().GainList) {
@@ -149,8 +149,8 @@ std::string MakeWonPointsHeader() {
 
 // Whether the response tells the player's total score. Some servers refuse the request if the player has no points.
 // Then the total is 0.
-bool IsTotalKnown(const RankScore& response, bool hasRank) {
-  const bool isRefusalForMissingPoints = response.outcome == Outcome::Refused && !hasRank;
+bool IsServerTotalKnown(const RankScore& response, bool isPlayerOnLeaderboard) {
+  const bool isRefusalForMissingPoints = response.outcome == Outcome::Refused && !isPlayerOnLeaderboard;
   return response.outcome == Outcome::Done || isRefusalForMissingPoints;
 }
 
@@ -189,8 +189,8 @@ Routine RankDataManager::RequestWithCache(std::string name, Http::Form form, flo
 
   const Handle<UserDataManager> userData = UserDataManager::Instance();  // becomes null if another save is loaded
   // The timeout is only one second if the server hasn't responded to earlier requests for a long time.
-  const double timeoutAt =
-      GetWorld().time.real + GetTimeout(IsTowerRequest(form) ? Server::Board : Server::Rift, timeout, timeout);
+  const double timeoutAt = GetWorld().time.real +
+                           GetTimeout(IsTowerRequest(form) ? Server::TowerLeaderboard : Server::Rift, timeout, timeout);
   Future<ServerResponse> result;
   sendToServer(name, form, result);
   co_await NextFrame();
@@ -235,10 +235,10 @@ void RankDataManager::RequestRiftGetWeekState(int weekNo, std::function<void(Out
 }
 
 void RankDataManager::RequestCurrentRiftWeek(int weekNo, std::function<void(Outcome)> onResponse) {
-  const auto onWeekResponse = [this, weekNo, claimCountAtRequest = claimCount_, onResponse = std::move(onResponse)](
-                                  ServerResponse response, bool) {
+  const auto onWeekResponse = [this, weekNo, claimCountAtRequest = rewardClaimCount_,
+                               onResponse = std::move(onResponse)](ServerResponse response, bool) {
     // The response is out of date if the player has claimed rewards since the request.
-    if (claimCount_ != claimCountAtRequest) return RequestCurrentRiftWeek(weekNo, onResponse);
+    if (rewardClaimCount_ != claimCountAtRequest) return RequestCurrentRiftWeek(weekNo, onResponse);
     std::optional<RiftRankState> week =
         response.GetCode() == successCode ? ReadWeekAndSyncServerTime(response) : std::nullopt;
     // Ignores a new week during a battle, because the battle belongs to the old week.
@@ -250,8 +250,8 @@ void RankDataManager::RequestCurrentRiftWeek(int weekNo, std::function<void(Outc
     } else {
       // A running week continues if the server hasn't responded. In all other cases, the game requests the week again
       // after a minute.
-      const bool weekContinues = !response.IsValid() && currentState.IsOpen() && currentState.weekNo == Rift().WeekNo;
-      if (!weekContinues) currentState = {.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute};
+      const bool keepsKnownWeek = !response.IsValid() && currentState.IsOpen() && currentState.weekNo == Rift().WeekNo;
+      if (!keepsKnownWeek) currentState = {.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute};
       riftStateUpdateNotification.Emit();
       UserScheduleManager::ActiveRiftRankingReset();
     }
@@ -265,24 +265,24 @@ void RankDataManager::ApplyRiftWeek(const RiftRankState& week) {
   const auto hasEndedWeek = [](const RiftRankState& state) {
     return state.prevWeekNo >= 1 || state.weekState == endedWeek;
   };
-  const bool wasEndKnown = hasEndedWeek(currentState);
+  const bool hadWeekEnded = hasEndedWeek(currentState);
   currentState = week;
   // If this week has already ended on the game clock, the game waits a minute, and then asks the server for the new
   // week.
   if (week.GetRemainTime() < 0) currentState.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute;
-  GrantClaimsReceivedByServer(week);
-  if (HasServer(Server::Rift)) ClaimOrSendLocalPoints(week);
+  GrantClaimedRiftRewards(week);
+  if (HasServer(Server::Rift)) ClaimOrQueuePointsWonWithoutServer(week);
   UserRiftData& rift = Rift();
   if (rift.WeekNo != week.weekNo && week.prevWeekNo < 1) rift.ResetWeekInfo(week.weekNo);
   riftStateUpdateNotification.Emit();
   UserScheduleManager::ActiveRiftRankingReset();
 
-  if (hasEndedWeek(week) && !wasEndKnown) riftNotification.Emit(RiftNotification::Finish);
+  if (hasEndedWeek(week) && !hadWeekEnded) riftNotification.Emit(RiftNotification::Finish);
   // The player first gets the notification about his rank, and then the notification about the last day of the week.
-  if (currentState.IsOpen()) SendPointsAndRefreshRiftRank([this] { NotifyLastDay(); });
+  if (currentState.IsOpen()) SendPointsAndRefreshRiftRank([this] { NotifyLastDayOfRiftWeek(); });
 }
 
-void RankDataManager::NotifyLastDay() {
+void RankDataManager::NotifyLastDayOfRiftWeek() {
   UserRiftData& rift = Rift();
   const bool isLastDay = currentState.IsOpen() && currentState.GetRemainTime() < TimeManager::Day;
   const bool wasNotified = rift.NotifyTime;
@@ -298,28 +298,28 @@ void RankDataManager::RequestRiftCompleteRankReward(int weekNo, std::function<vo
 }
 
 Routine RankDataManager::SendRewardClaim(int weekNo, std::function<void(Outcome)> onResponse) {
-  const bool wasClaimedBefore = Rift().HasPendingClaim(weekNo);
+  const bool hadUnansweredClaim = Rift().HasPendingClaim(weekNo);
   if (HasServer(Server::Rift) && currentState.prevWeekNo == weekNo) {
-    Rift().AddClaim({weekNo, currentState.prevWeekRank, currentState.prevWeekScore});
+    Rift().AddPendingClaim({weekNo, currentState.prevWeekRank, currentState.prevWeekScore});
     co_await WaitForSave();
   }
-  const auto onClaimResponse = [this, weekNo, wasClaimedBefore, onResponse](const ServerResponse& response, bool) {
+  const auto onClaimResponse = [this, weekNo, hadUnansweredClaim, onResponse](const ServerResponse& response, bool) {
     isClaiming_ = false;
     const Outcome serverOutcome = response.GetOutcome();
     Outcome outcome = serverOutcome;
-    // While the game waited for the response, GrantClaimsReceivedByServer may have granted the rewards by mail. Then
+    // While the game waited for the response, GrantClaimedRiftRewards may have granted the rewards by mail. Then
     // the caller must not grant them again.
-    const bool isGrantedByMail = currentState.prevWeekNo != weekNo;
-    if (outcome == Outcome::Done && isGrantedByMail) outcome = Outcome::Refused;
+    const bool wereRewardsAlreadyMailed = currentState.prevWeekNo != weekNo;
+    if (outcome == Outcome::Done && wereRewardsAlreadyMailed) outcome = Outcome::Refused;
     if (outcome == Outcome::Done) {
       currentState.prevWeekNo = currentState.prevWeekRank = currentState.prevWeekGrade = 0;
-      ++claimCount_;
+      ++rewardClaimCount_;
     }
     // Removes a refused claim from the save. A claim that was sent twice stays, because the server may have accepted
     // the first request.
-    if (serverOutcome == Outcome::Refused && !wasClaimedBefore) Rift().RemoveClaim(weekNo);
+    if (serverOutcome == Outcome::Refused && !hadUnansweredClaim) Rift().RemovePendingClaim(weekNo);
     onResponse(outcome);
-    if (outcome == Outcome::Done) NotifyLastDay();  // after a claim, the player can enter the next week
+    if (outcome == Outcome::Done) NotifyLastDayOfRiftWeek();  // after a claim, the player can enter the next week
   };
   SendRankRequest("riftCompleteRankReward", {{"weekNo", std::to_string(weekNo)}}, onClaimResponse);
 }
@@ -328,52 +328,53 @@ Routine RankDataManager::SendRewardClaim(int weekNo, std::function<void(Outcome)
 
 void RankDataManager::RequestRiftSendScore(int weekNo, const BigInteger& score,
                                            std::function<void(RankScore)> onResponse) {
-  RequestScore("riftUpdateScore",
-               {{"weekNo", std::to_string(weekNo)}, {"score", score.ToString()}, {"Won:", MakeWonPointsHeader()}},
-               std::move(onResponse));
+  RequestScore(
+      "riftUpdateScore",
+      {{"weekNo", std::to_string(weekNo)}, {"score", score.ToString()}, {"Won:", ListPointsWonInEachSession()}},
+      std::move(onResponse));
 }
 
 void RankDataManager::SendRiftPoints(std::function<void(RankScore)> onResponse) {
   scoreCallbacks_.push_back(std::move(onResponse));
-  if (scoreCallbacks_.size() == 1) SendPointsMissingOnServer();  // otherwise they are being sent already
+  if (scoreCallbacks_.size() == 1) CheckServerTotalAndSendPoints();  // otherwise they are being sent already
 }
 
-void RankDataManager::SendPointsMissingOnServer() {
+void RankDataManager::CheckServerTotalAndSendPoints() {
   if (!HasServer(Server::Rift)) {
     Start(SendUnsentPoints());
     return;
   }
   const auto onTotalResponse = [this](RankScore serverTotal) {
     UserRiftData& rift = Rift();
-    const bool hasRank = rift.RiftRank >= 1;
-    if (!IsTotalKnown(serverTotal, hasRank)) return CallScoreCallbacks(RankScore());
+    const bool isPlayerOnLeaderboard = rift.RiftRank >= 1;
+    if (!IsServerTotalKnown(serverTotal, isPlayerOnLeaderboard)) return CallScoreCallbacks(RankScore());
     // Points that were sent earlier may have arrived, although their response was lost.
     const bool haveSentPointsArrived = rift.SentPoint > 0 && serverTotal.score >= rift.SentFrom + rift.SentPoint;
     if (haveSentPointsArrived) {
       UpdateRiftRankFromScore(rift.UnsentWeekNo, serverTotal);
-      rift.RemoveUnsentPoint(rift.SentPoint);
+      rift.SubtractConfirmedPoints(rift.SentPoint);
     }
     if (rift.UnsentPoint == 0) return CallScoreCallbacks(serverTotal);
     rift.MarkPointsAsSent(serverTotal.score);
     Start(SendUnsentPoints());
   };
-  RequestScore("riftGetMyRank", {{"Won:", MakeWonPointsHeader()}}, onTotalResponse);
+  RequestScore("riftGetMyRank", {{"Won:", ListPointsWonInEachSession()}}, onTotalResponse);
 }
 
 Routine RankDataManager::SendUnsentPoints() {
   const BigInteger sentPoints = Rift().UnsentPoint;
   const int weekNo = Rift().UnsentWeekNo;
-  const bool isLocal = !HasServer(Server::Rift);
-  if (!isLocal) co_await WaitForSave();
-  const auto onScoreResponse = [this, weekNo, sentPoints, isLocal](RankScore score) {
+  const bool hasNoServer = !HasServer(Server::Rift);
+  if (!hasNoServer) co_await WaitForSave();
+  const auto onScoreResponse = [this, weekNo, sentPoints, hasNoServer](RankScore score) {
     const bool werePointsAccepted = score.outcome == Outcome::Done, isWeekOver = score.code == weekIsOverCode;
     if (werePointsAccepted) UpdateRiftRankFromScore(weekNo, score);
     if (werePointsAccepted || isWeekOver) {
-      if (werePointsAccepted && isLocal && weekNo == Rift().WeekNo) Rift().AddLocalPoint(sentPoints);
+      if (werePointsAccepted && hasNoServer && weekNo == Rift().WeekNo) Rift().AddAlonePoint(sentPoints);
       if (weekNo == Rift().UnsentWeekNo)
-        werePointsAccepted ? Rift().RemoveUnsentPoint(sentPoints) : DiscardRiftPoints(sentPoints);
+        werePointsAccepted ? Rift().SubtractConfirmedPoints(sentPoints) : DiscardRiftPoints(sentPoints);
       const bool hasNewPoints = Rift().UnsentPoint > 0;  // a battle has ended meanwhile
-      if (hasNewPoints) return SendPointsMissingOnServer();
+      if (hasNewPoints) return CheckServerTotalAndSendPoints();
     }
     CallScoreCallbacks(score);
   };
@@ -381,7 +382,7 @@ Routine RankDataManager::SendUnsentPoints() {
 }
 
 void RankDataManager::DiscardRiftPoints(const BigInteger& points) {
-  Rift().RemoveUnsentPoint(points);
+  Rift().SubtractConfirmedPoints(points);
   ShowToast(FormatText(Translate("Desc_Rift_TimeOverPointReset"),
                        Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint)));
 }
@@ -412,21 +413,24 @@ void RankDataManager::SendTowerFloors(std::function<void(RankScore)> onResponse)
   floorsCallbacks_.push_back(std::move(onResponse));
   if (floorsCallbacks_.size() > 1) return;  // they are being sent already
   const auto endRequest = [this](RankScore score) {
-    areFloorsConfirmed_ = score.outcome == Outcome::Done;
-    if (areFloorsConfirmed_ && HasServer(Server::Board)) UserDataManager::UserInfinityData.MarkFloorsAsOnServer();
+    isTowerLeaderboardUpToDate_ = score.outcome == Outcome::Done;
+    if (isTowerLeaderboardUpToDate_ && HasServer(Server::TowerLeaderboard))
+      UserDataManager::UserInfinityData.MarkFloorsAsOnServer();
     for (const auto& callback : std::exchange(floorsCallbacks_, {})) callback(score);
   };
-  const auto onTotalResponse = [this, endRequest](RankScore serverTotal) {
-    const BigInteger missingFloors = GetClearedFloors() - serverTotal.score;
-    const bool hasRank = UserDataManager::UserInfinityData.IsOnServer;
-    if (!IsTotalKnown(serverTotal, hasRank) || missingFloors <= 0) return endRequest(serverTotal);
-    RequestRankSendScore(RankType::infinityTower, missingFloors, endRequest);
+  const auto onTotalResponse = [this, endRequest](RankScore floorsOnServer) {
+    const BigInteger unsentFloors = GetClearedFloors() - floorsOnServer.score;
+    const bool isPlayerOnLeaderboard = UserDataManager::UserInfinityData.IsOnServer;
+    if (!IsServerTotalKnown(floorsOnServer, isPlayerOnLeaderboard) || unsentFloors <= 0)
+      return endRequest(floorsOnServer);
+    RequestRankSendScore(RankType::infinityTower, unsentFloors, endRequest);
   };
   RequestScore("getMyRank", {{"rankBoard", Name(RankType::infinityTower)}}, onTotalResponse);
 }
 
-void RankDataManager::SendMissingFloors() {
-  if (areFloorsConfirmed_ || !HasServer(Server::Board) || GetClearedFloors() < 1 || UserDataManager::IsCheater() == 1)
+void RankDataManager::SendTowerFloorsIfNeeded() {
+  if (isTowerLeaderboardUpToDate_ || !HasServer(Server::TowerLeaderboard) || GetClearedFloors() < 1 ||
+      UserDataManager::IsCheater() == 1)
     return;
   SendTowerFloors([](const RankScore& score) {
     if (score.outcome == Outcome::Done) UserDataManager::UserInfinityData.SetInfinityTowerRank(score.rank);
@@ -434,8 +438,8 @@ void RankDataManager::SendMissingFloors() {
 }
 
 void RankDataManager::LoadComplete() {
-  areFloorsConfirmed_ = false;  // another save may have been loaded
-  SendMissingFloors();
+  isTowerLeaderboardUpToDate_ = false;  // another save may have been loaded
+  SendTowerFloorsIfNeeded();
   RequestUpdateUserInfo();  // the profile may have changed while there was no server, or before the game was closed
   SceneSingleton::LoadComplete();
 }
@@ -457,14 +461,14 @@ void RankDataManager::RequestGetMyRank(RankType rankBoard, std::function<void(Ra
 void RankDataManager::RequestUpdateUserInfo() {
   const Table_Dungeon& table = *Table_Dungeon::Instance();
   const bool hasLeaderboard = table.IsOpenDungen(tower, 1) || table.IsOpenDungen(StageType::Dungeon_Rift, 1);
-  if (hasLeaderboard && HasServer(Server::Rift) && !profileUpload_.IsRunning())
-    profileUpload_ = Start(UploadProfileWhenAllowed());
+  if (hasLeaderboard && HasServer(Server::Rift) && !delayedProfileUpload_.IsRunning())
+    delayedProfileUpload_ = Start(UploadProfileWhenAllowed());
 }
 
 void RankDataManager::OnQuitting() {
   constexpr float timeoutSeconds = 1;
-  const bool isUploadDelayed = profileUpload_.IsRunning();
-  if (isUploadDelayed)
+  const bool isUploadWaiting = delayedProfileUpload_.IsRunning();
+  if (isUploadWaiting)
     SendRequestAndWait("updateuserinfo",
                        {{"userID", NorvaneService::GetEncodedUserKey()}, {"userInfo", EncodeProfile()}},
                        timeoutSeconds);
@@ -480,7 +484,7 @@ Routine RankDataManager::UploadProfileWhenAllowed() {
 // ---- lists ----
 
 // Reads the entries of a leaderboard. If the player is among them, also updates his floors and his rank in the tower.
-std::vector<UserRankInfo> RankDataManager::ReadEntriesAndUpdateTower(ServerResponse& response, bool isTower) {
+std::vector<UserRankInfo> RankDataManager::ReadEntriesAndSaveTowerRank(ServerResponse& response, bool isTower) {
   constexpr int maxEntries = 200;
   std::vector<UserRankInfo> entries;
   const std::string playerKey = NorvaneService::GetUserIndex();
@@ -508,7 +512,7 @@ void RankDataManager::RequestRankList(const std::string& endpointName, Http::For
                                                                                      bool isFromServer) {
     RankList list{.outcome = response.GetOutcome(), .isFromServer = isFromServer};
     if (hasPage) response.ReadInt();  // skips the number of the page
-    if (list.outcome == Outcome::Done) list.entries = ReadEntriesAndUpdateTower(response, isTower);
+    if (list.outcome == Outcome::Done) list.entries = ReadEntriesAndSaveTowerRank(response, isTower);
     onResponse(std::move(list));
   };
   SendRankRequest(endpointName, std::move(form), onListResponse, listCacheSeconds);

@@ -91,7 +91,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   // Sends the cleared floors that the leaderboard doesn't have yet.
   void SendTowerFloors(std::function<void(RankScore)> onResponse);
   // Calls SendTowerFloors if the leaderboard hasn't confirmed all floors yet.
-  void SendMissingFloors();
+  void SendTowerFloorsIfNeeded();
   // Adds `score` to the player's total on the leaderboard.
   void RequestRankSendScore(RankType rankBoard, const BigInteger& score, std::function<void(RankScore)> onResponse);
   void RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> onResponse);
@@ -138,22 +138,22 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   void RequestRankList(const std::string& name, Http::Form form, std::function<void(RankList)> onResponse);
   void RequestCurrentRiftWeek(int weekNo, std::function<void(Outcome)> onResponse);
   void ApplyRiftWeek(const RiftRankState& week);
-  void NotifyLastDay();  // shows a notification on the last day of a week, once
+  void NotifyLastDayOfRiftWeek();  // shows a notification on the last day of a week, once
   Routine SendRewardClaim(int weekNo, std::function<void(Outcome)> onResponse);
-  void SendPointsMissingOnServer();
+  void CheckServerTotalAndSendPoints();
   Routine SendUnsentPoints();
   void CallScoreCallbacks(const RankScore& score);
   Routine UploadProfileWhenAllowed();
   Routine WaitForSave();  // waits until the save is written to the disk, at most as long as for a response
-  static std::vector<UserRankInfo> ReadEntriesAndUpdateTower(ServerResponse& response, bool isTower);
+  static std::vector<UserRankInfo> ReadEntriesAndSaveTowerRank(ServerResponse& response, bool isTower);
 
   std::map<std::string, CachedResponse> responseCache_;          // by name and fields of the request
   std::vector<std::function<void(RankScore)>> scoreCallbacks_;   // onResponse of all unfinished SendRiftPoints calls
   std::vector<std::function<void(RankScore)>> floorsCallbacks_;  // onResponse of all unfinished SendTowerFloors calls
-  bool areFloorsConfirmed_ = false;  // whether the tower's leaderboard has all floors of the player
-  int claimCount_ = 0;               // successful claims since the start
+  bool isTowerLeaderboardUpToDate_ = false;  // whether the tower's leaderboard has all floors of the player
+  int rewardClaimCount_ = 0;                 // successful claims since the start
   bool isClaiming_ = false;
-  RoutineHandle profileUpload_;                                   // waits until the next upload is allowed
+  RoutineHandle delayedProfileUpload_;                            // waits until the next upload is allowed
   double lastProfileUploadTime_ = -profileUploadIntervalSeconds;  // real seconds
   static constexpr double profileUploadIntervalSeconds = 60;      // real seconds
 };

@@ -34,11 +34,11 @@ constexpr Endpoint endpoints[] = {
     {"riftGetMyRank", Server::Rift, 10, "RequestRiftGetMyRank: "},
     {"riftGetRankListPage", Server::Rift, 10, "RequestRiftGetRankListPage: "},
     {"riftGetRankListCount", Server::Rift, 10, "RequestRiftGetRankList: "},
-    {"updateRankScore", Server::Board, 10, "RequestRankSendScore: "},
-    {"getMyRank", Server::Board, 10, "RequestGetMyRank: "},
-    {"getRankListPage", Server::Board, 10, "RequestGetRankListPage: "},
-    {"getRankListCount", Server::Board, 10, "RequestGetRankListCount: "},
-    {"insertRow", Server::Warehouse, 15, ""},
+    {"updateRankScore", Server::TowerLeaderboard, 10, "RequestRankSendScore: "},
+    {"getMyRank", Server::TowerLeaderboard, 10, "RequestGetMyRank: "},
+    {"getRankListPage", Server::TowerLeaderboard, 10, "RequestGetRankListPage: "},
+    {"getRankListCount", Server::TowerLeaderboard, 10, "RequestGetRankListCount: "},
+    {"insertRow", Server::Analytics, 15, ""},
 };
 
 const Endpoint* FindEndpoint(std::string_view name) {
@@ -49,13 +49,14 @@ const Endpoint* FindEndpoint(std::string_view name) {
 }
 
 bool IsLeaderboardRequest(const Endpoint& endpoint) {
-  return endpoint.server == Server::Rift || endpoint.server == Server::Board;
+  return endpoint.server == Server::Rift || endpoint.server == Server::TowerLeaderboard;
 }
 
 void LogNoResponse(const Endpoint& endpoint, std::string_view error) {
+  const bool logsErrors = !endpoint.errorPrefix.empty();
   if (IsLeaderboardRequest(endpoint))
     LogWarning("{}{}", endpoint.errorPrefix, error);
-  else if (endpoint.server == Server::Game && !endpoint.errorPrefix.empty())
+  else if (endpoint.server == Server::Game && logsErrors)
     LogWarning("Network Error {}", error);
 }
 
@@ -79,7 +80,7 @@ std::string GetAddress(Server server) {
   std::string address = settings.Value(serverAddress.setting);
   if (address.empty()) return "";
   if (!address.ends_with('/')) address += '/';
-  const bool isSafe = address.starts_with("https://") || Http::IsLocalAddress(address);
+  const bool isSafe = address.starts_with("https://") || Http::IsAddressOfThisComputer(address);
   if (isSafe) return address;
   static std::string_view lastReportedSetting;
   const std::string_view settingName = serverAddress.setting.name;
@@ -110,8 +111,8 @@ class RequestQueue : public Component {
     const std::string address = endpoint ? GetAddress(endpoint->server) : "";
     if (!endpoint || !Network::isConnected) return SetResponse(number, {}, false);
     if (address.empty()) {
-      const bool isLocal = respondToLeaderboardRequest && IsLeaderboardRequest(*endpoint);
-      return SetResponse(number, {.text = isLocal ? respondToLeaderboardRequest(endpoint->name, form) : ""}, false);
+      const bool isLocal = localLeaderboardServer && IsLeaderboardRequest(*endpoint);
+      return SetResponse(number, {.text = isLocal ? localLeaderboardServer(endpoint->name, form) : ""}, false);
     }
     noResponseSince_.try_emplace(endpoint->server, time.real);
     const auto onHttpResponse = [self = Handle(*this), number, server = endpoint->server](HttpResponse httpResponse) {

@@ -14,13 +14,14 @@
 //   ServerResponse response = co_await result;
 //
 // The settings contain the addresses of the servers (game_settings.h). Without an address nothing is sent, and
-// `respondToLeaderboardRequest` responds to requests for leaderboards. Neither addresses nor the content of requests
+// `localLeaderboardServer` responds to requests for leaderboards. Neither addresses nor the content of requests
 // are logged.
 //
 // A request may reach the server late, after newer requests. Such a request must not change anything. So before the
-// game changes a save, a device or an account on a server, it requests the present state. The response contains a
-// sequence number. The game sends this number in the header "Turn" of the change. The server of tools/server refuses a
-// change if its number is older than that of the last change. Other servers send no number and ignore the header.
+// game changes a save, a device or an account on a server, it requests the present state. The response contains the
+// number of the next change. The game sends this number in the header "Turn" of the change. The server of tools/server
+// refuses a change if its number is older than that of the last change. Other servers send no number and ignore the
+// header.
 #pragma once
 
 #include <functional>
@@ -33,7 +34,7 @@
 #include "engine/files/http.h"
 #include "net/server_response.h"
 
-#define SERVERS(X) X(Game, 0) X(Save, 1) X(Rift, 2) X(Board, 3) X(Warehouse, 4)
+#define SERVERS(X) X(Game, 0) X(Save, 1) X(Rift, 2) X(TowerLeaderboard, 3) X(Analytics, 4)
 ENUM(Server, uint8_t, SERVERS)
 
 struct Endpoint {
@@ -62,7 +63,7 @@ ServerResponse SendRequestAndWait(std::string_view endpointName, Http::Form form
 std::span<const Endpoint> Endpoints();  // all requests that the game can send
 
 // Responds to requests for leaderboards if the game has no server for them.
-inline std::function<std::string(std::string_view name, const Http::Form& form)> respondToLeaderboardRequest;
+inline std::function<std::string(std::string_view name, const Http::Form& form)> localLeaderboardServer;
 
 struct ServerRequest {
   const Endpoint& endpoint;

@@ -17,13 +17,13 @@
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/stat_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 
 COMPONENT(AdsManager)
 
 namespace {
-const bool isHookSet = (
-    Hooks::Get().ReadyRewardedAd =
+const bool isCallbackSet = (
+    GameCallbacks::Get().ReadyRewardedAd =
         [](bool isReady) {
           if (AdsManager::IsInstance()) AdsManager::Instance()->ReadyRewardedAd.Emit(isReady);
         },
@@ -34,24 +34,24 @@ void LogAdEvent(const char* action, const std::string& network, const std::strin
 }
 
 // Saves at once, so that the player can't restart the game to get a better random reward.
-void GrantRewardAndSave(const std::function<void(bool isEarned)>& grantIfEarned) {
-  constexpr bool isEarned = true, saveAtOnce = true;
-  grantIfEarned(isEarned);
+void GrantAdvertRewardAndSave(const std::function<void(bool isRewardEarned)>& onVideoEnd) {
+  constexpr bool isRewardEarned = true, saveAtOnce = true;
+  onVideoEnd(isRewardEarned);
   QuestManager::SendUserEventAction(UserEventType::Ads, 1);
   UserDataManager::UserStatData.Save(saveAtOnce);
 }
 
-void SendRevenueToAnalytics(const AdEvent& event) {
+void ReportAdvertShown(const AdEvent& event) {
   const std::string& platform = AdNetwork::Get().platform;
   const std::string revenue = fmt::to_string(event.revenue);
   if (event.revenue > 0)
     Analytics::SendEvent("ad_revenue", {{"platform", platform}, {"currency", "USD"}, {"revenue", revenue}});
-  Analytics::SendAppEvent("ad_impression", {{"ad_platform", platform},
-                                            {"ad_source", event.network},
-                                            {"ad_unit_name", event.unit},
-                                            {"ad_format", event.format},
-                                            {"value", revenue},
-                                            {"currency", "USD"}});
+  Analytics::SendAdvertRevenueEvent("ad_impression", {{"ad_platform", platform},
+                                                      {"ad_source", event.network},
+                                                      {"ad_unit_name", event.unit},
+                                                      {"ad_format", event.format},
+                                                      {"value", revenue},
+                                                      {"currency", "USD"}});
 }
 }  // namespace
 
@@ -99,15 +99,15 @@ Routine AdsManager::RetryLoading(float delaySeconds) {
 
 // ---- showing videos ----
 
-void AdsManager::ShowRewardVideo(std::function<void(bool isEarned)> onVideoEnd) {
-  constexpr bool isEarned = true;
-  if (IsDevelopmentBuild()) return onVideoEnd(isEarned);
+void AdsManager::ShowRewardVideo(std::function<void(bool isRewardEarned)> onVideoEnd) {
+  constexpr bool isRewardEarned = true;
+  if (IsDevelopmentBuild()) return onVideoEnd(isRewardEarned);
   if (UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds))
-    return GrantRewardAndSave(onVideoEnd);
-  if (playingVideo_ || !Network::RequireConnection()) return onVideoEnd(!isEarned);
+    return GrantAdvertRewardAndSave(onVideoEnd);
+  if (playingVideo_ || !Network::RequireConnection()) return onVideoEnd(!isRewardEarned);
   if (!IsRewardedAdReady()) {
     LoadRewardedAd();
-    return onVideoEnd(!isEarned);
+    return onVideoEnd(!isRewardEarned);
   }
   const auto video = playingVideo_ = std::make_shared<Video>(std::move(onVideoEnd));
   const auto onEvent = [manager = Handle(this), video](const AdEvent& event) {
@@ -115,26 +115,26 @@ void AdsManager::ShowRewardVideo(std::function<void(bool isEarned)> onVideoEnd) 
   };
   isVideoLoaded_ = false;
   const bool hasAdNetwork = bool(AdNetwork::Get().show);
-  if (!hasAdNetwork) return ShowOwnVideo(onEvent);
+  if (!hasAdNetwork) return ShowBuiltInVideo(onEvent);
   OpenPopup("UIPopup_NormalLoading");
   Start(EndVideoAfterTimeout(video));
   AdNetwork::Get().show(onEvent);
 }
 
-void AdsManager::ShowOwnVideo(std::function<void(const AdEvent&)> onAdEvent) {
+void AdsManager::ShowBuiltInVideo(std::function<void(const AdEvent&)> onAdEvent) {
   onAdEvent({AdEvent::Displayed});
   const std::function<void(bool isWatched)> onEnd = [onAdEvent = std::move(onAdEvent)](bool isWatched) {
     if (isWatched) onAdEvent({AdEvent::Rewarded});
     onAdEvent({AdEvent::Hidden});
   };
-  OpenPopup("UIPopup_Advert", ownVideoSeconds, onEnd);
-  if (!IsPopupOpen("UIPopup_Advert")) Start(EndOwnVideoWithoutPopup(onEnd));
+  OpenPopup("UIPopup_Advert", builtInVideoSeconds, onEnd);
+  if (!IsPopupOpen("UIPopup_Advert")) Start(EndBuiltInVideoWithoutPopup(onEnd));
 }
 
 // Ends the game's own video if there is no popup that can show it, for example in tests.
-Routine AdsManager::EndOwnVideoWithoutPopup(std::function<void(bool isWatched)> onEnd) {
-  co_await RealSeconds(std::min(ownVideoSeconds, 1.f));
-  onEnd(isOwnVideoWatched);
+Routine AdsManager::EndBuiltInVideoWithoutPopup(std::function<void(bool isWatched)> onEnd) {
+  co_await RealSeconds(std::min(builtInVideoSeconds, 1.f));
+  onEnd(isBuiltInVideoWatched);
 }
 
 // Ends a video that takes too long to start or to play.
@@ -142,36 +142,38 @@ Routine AdsManager::EndVideoAfterTimeout(std::shared_ptr<Video> video) {
   co_await RealSeconds(networkTimeout);
   const float maxPlayingSeconds = 10 * networkTimeout;
   if (video->isDisplayed) co_await RealSeconds(maxPlayingSeconds);
-  const bool isStillPlaying = bool(video->callback);
+  const bool isStillPlaying = bool(video->onVideoEnd);
   const AdEvent videoEnded{AdEvent::Hidden};
   if (isStillPlaying) OnAdEvent(video, videoEnded);
 }
 
 void AdsManager::OnAdEvent(const std::shared_ptr<Video>& video, const AdEvent& event) {
-  constexpr bool isEarned = true;
+  constexpr bool isRewardEarned = true;
   switch (event.type) {
     case AdEvent::Displayed: video->isDisplayed = true; return LogAdEvent("Show", event.network, event.unit);
     case AdEvent::Clicked: return LogAdEvent("Clicked", event.network, event.unit);
-    case AdEvent::Paid: return SendRevenueToAnalytics(event);
-    case AdEvent::Rewarded: EndVideo(video, isEarned); return LogAdEvent("RewardReceived", event.network, event.unit);
+    case AdEvent::Paid: return ReportAdvertShown(event);
+    case AdEvent::Rewarded:
+      EndVideo(video, isRewardEarned);
+      return LogAdEvent("RewardReceived", event.network, event.unit);
     case AdEvent::DisplayFailed:
       LogAdEvent("FailedShow", event.network, event.unit);
       if (NorvaneService::IsInstance())
         NorvaneService::Instance()->SendLog("OnRewardedAdFailedToDisplay", NorvaneService::infoLog);
       [[fallthrough]];
-    case AdEvent::Hidden: LoadRewardedAd(); EndVideo(video, !isEarned);
+    case AdEvent::Hidden: LoadRewardedAd(); EndVideo(video, !isRewardEarned);
   }
 }
 
-void AdsManager::EndVideo(const std::shared_ptr<Video>& video, bool isEarned) {
+void AdsManager::EndVideo(const std::shared_ptr<Video>& video, bool isRewardEarned) {
   if (playingVideo_ == video) {
-    playingVideo_ = nullptr;  // cleared before the callback, because it may show the next video
+    playingVideo_ = nullptr;  // cleared before `onVideoEnd` is called, because it may show the next video
     ClosePopup("UIPopup_NormalLoading");
   }
-  const auto callback = std::exchange(video->callback, nullptr);
-  if (!callback) return;
-  if (!isEarned) return callback(isEarned);
-  GrantRewardAndSave(callback);
+  const auto onVideoEnd = std::exchange(video->onVideoEnd, nullptr);
+  if (!onVideoEnd) return;
+  if (!isRewardEarned) return onVideoEnd(isRewardEarned);
+  GrantAdvertRewardAndSave(onVideoEnd);
   UserDataManager::UserShopData.AddAdsCount();
   UserDataManager::UserStatData.AddShowRVCount();
 }

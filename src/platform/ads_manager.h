@@ -10,13 +10,13 @@
 
 class AdsManager : public SceneSingleton<AdsManager> {
  public:
-  // Shows a video, and then calls `callback` once. If `isEarned` is true, `callback` must grant the reward. Players who
-  // own `RemoveAds` get the reward at once, without a video. If there is no connection, or if another video is playing,
-  // `isEarned` is false.
+  // Shows a video, and then calls `onVideoEnd` once. If `isRewardEarned` is true, `onVideoEnd` must grant the reward.
+  // Players who own `RemoveAds` get the reward at once, without a video. If there is no connection, or if another video
+  // is playing, `isRewardEarned` is false.
   //
-  // While the video plays, the screen that offered it may be closed, and the offer may expire. So `callback` must
+  // While the video plays, the screen that offered it may be closed, and the offer may expire. So `onVideoEnd` must
   // capture ids or handles instead of pointers, and check the offer again.
-  void ShowRewardVideo(std::function<void(bool isEarned)> callback);
+  void ShowRewardVideo(std::function<void(bool isRewardEarned)> onVideoEnd);
   bool IsRewardedAdReady() const { return isVideoLoaded_ || !AdNetwork::Get().load; }
   void LoadRewardedAd();          // starts to load a video, unless one is ready
   bool PromptForConsent() const;  // opens the dialog about personal data in adverts; false if the network has none
@@ -26,10 +26,10 @@ class AdsManager : public SceneSingleton<AdsManager> {
 
   void LoadComplete() override;
 
-  float ownVideoSeconds = 10;     // duration of the game's own video in real seconds
-  bool isOwnVideoWatched = true;  // for tests: whether the player earns the reward if no popup can show the video
-  float networkTimeout = 30;      // real seconds in which a network must start a video
-  FIELDS(ownVideoSeconds, isOwnVideoWatched, networkTimeout)
+  float builtInVideoSeconds = 10;     // duration of the game's own video in real seconds
+  bool isBuiltInVideoWatched = true;  // for tests: whether the player earns the reward if no popup can show the video
+  float networkTimeout = 30;          // real seconds in which a network must start a video
+  FIELDS(builtInVideoSeconds, isBuiltInVideoWatched, networkTimeout)
 
  protected:
   void Initialize() override;
@@ -37,15 +37,15 @@ class AdsManager : public SceneSingleton<AdsManager> {
  private:
   // A video that was requested by ShowRewardVideo. Its events may arrive while the next video is playing.
   struct Video {
-    std::function<void(bool isEarned)> callback;  // empty after it was called
+    std::function<void(bool isRewardEarned)> onVideoEnd;  // empty after it was called
     bool isDisplayed = false;
   };
-  void ShowOwnVideo(std::function<void(const AdEvent&)> onEvent);
-  Routine EndOwnVideoWithoutPopup(std::function<void(bool isWatched)> onEnd);
+  void ShowBuiltInVideo(std::function<void(const AdEvent&)> onEvent);
+  Routine EndBuiltInVideoWithoutPopup(std::function<void(bool isWatched)> onEnd);
   Routine EndVideoAfterTimeout(std::shared_ptr<Video> video);
   Routine RetryLoading(float delaySeconds);
   void OnAdEvent(const std::shared_ptr<Video>& video, const AdEvent& event);
-  void EndVideo(const std::shared_ptr<Video>& video, bool isEarned);
+  void EndVideo(const std::shared_ptr<Video>& video, bool isRewardEarned);
 
   std::shared_ptr<Video> playingVideo_;  // null if no video is playing
   int failedLoadCount_ = 0;              // since the last video was loaded

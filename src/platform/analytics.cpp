@@ -6,18 +6,18 @@
 #include "foundation/runtime/log_manager.h"
 #include "net/norvane_service.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 
 COMPONENT(Analytics)
 
-AnalyticsService AnalyticsService::events, AnalyticsService::app, AnalyticsService::attribution;
+AnalyticsService AnalyticsService::gameEvents, AnalyticsService::advertRevenue, AnalyticsService::attribution;
 
-static const bool areHooksSet = (
-    Hooks::Get().LogDesignEvent =
+static const bool areCallbacksSet = (
+    GameCallbacks::Get().LogDesignEvent =
         [](const std::string& name, float value) {
           value == 0 ? Analytics::LogDesignEvent(name) : Analytics::LogDesignEvent(name, value);
         },
-    Hooks::Get().SendEvent = [](const std::string& name) { Analytics::SendEvent(name); }, true);
+    GameCallbacks::Get().SendEvent = [](const std::string& name) { Analytics::SendEvent(name); }, true);
 
 std::string AnalyticsEvent::Text() const {
   std::string text = category + " " + name;
@@ -26,14 +26,14 @@ std::string AnalyticsEvent::Text() const {
 }
 
 void Analytics::Load() {
-  for (const AnalyticsService* service : {&AnalyticsService::events, &AnalyticsService::app})
+  for (const AnalyticsService* service : {&AnalyticsService::gameEvents, &AnalyticsService::advertRevenue})
     if (service->start) service->start();
   areServicesStarted_ = true;
-  Start(FinishLoading());
+  Start(LoadABTestAndStartAttribution());
 }
 
-Routine Analytics::FinishLoading() {
-  if (const auto& configuration = AnalyticsService::events.configuration) {
+Routine Analytics::LoadABTestAndStartAttribution() {
+  if (const auto& configuration = AnalyticsService::gameEvents.getRemoteSetting) {
     constexpr int maxTries = 6;
     LogManager::DebugLog("Check ABTest !");
     bool hasConfiguration = false;
@@ -59,7 +59,7 @@ Routine Analytics::FinishLoading() {
 }
 
 void Analytics::LoadABTest() {
-  const std::string group = AnalyticsService::events.configuration("ABTest").value_or("A");
+  const std::string group = AnalyticsService::gameEvents.getRemoteSetting("ABTest").value_or("A");
   LogManager::DebugLog("ABTest : " + group);
   const Mode mode = Parse<Mode>(group).value_or(Mode::A);
   UserDataManager::SetMode(mode);
@@ -78,23 +78,23 @@ void Analytics::LogProgressEvent(ProgressionStatus status, int chapterNo, int st
 }
 
 void Analytics::Log(AnalyticsEvent event) {
-  const bool isStored = TryStoreEvent(event);
-  if (!isStored) return;
+  const bool hasAnalyticsComponent = TryAddToHistory(event);
+  if (!hasAnalyticsComponent) return;
   if (event.category == "design") LogManager::DebugLog(event.Text());
-  if (Instance()->IsSendLog() && AnalyticsService::events.send) AnalyticsService::events.send(event);
+  if (Instance()->IsSendLog() && AnalyticsService::gameEvents.send) AnalyticsService::gameEvents.send(event);
 }
 
 void Analytics::SendEvent(const std::string& name, decltype(AnalyticsEvent::values) values) {
   const AnalyticsEvent event{"attribution", name, std::move(values)};
-  if (TryStoreEvent(event) && AnalyticsService::attribution.send) AnalyticsService::attribution.send(event);
+  if (TryAddToHistory(event) && AnalyticsService::attribution.send) AnalyticsService::attribution.send(event);
 }
 
-void Analytics::SendAppEvent(const std::string& name, decltype(AnalyticsEvent::values) values) {
+void Analytics::SendAdvertRevenueEvent(const std::string& name, decltype(AnalyticsEvent::values) values) {
   const AnalyticsEvent event{"app", name, std::move(values)};
-  if (TryStoreEvent(event) && AnalyticsService::app.send) AnalyticsService::app.send(event);
+  if (TryAddToHistory(event) && AnalyticsService::advertRevenue.send) AnalyticsService::advertRevenue.send(event);
 }
 
-bool Analytics::TryStoreEvent(const AnalyticsEvent& event) {
+bool Analytics::TryAddToHistory(const AnalyticsEvent& event) {
   constexpr size_t maxEvents = 1000;
   if (!IsInstance()) return false;
   std::deque<std::string>& eventTexts = Instance()->eventTexts_;

@@ -3,7 +3,7 @@
 //
 //   Analytics::LogDesignEvent("UseItem:" + Name(itemType));
 //
-// Modules that can't include this file call Hooks::Get().LogDesignEvent instead.
+// Modules that can't include this file call GameCallbacks::Get().LogDesignEvent instead.
 #pragma once
 
 #include <deque>
@@ -31,15 +31,15 @@ class Analytics : public SceneSingleton<Analytics> {
 
   // Sends an event to AnalyticsService::attribution, even in development builds.
   static void SendEvent(const std::string& name, decltype(AnalyticsEvent::values) values = {});
-  // Sends an event to AnalyticsService::app, even in development builds.
-  static void SendAppEvent(const std::string& name, decltype(AnalyticsEvent::values) values);
+  // Sends an event to AnalyticsService::advertRevenue, even in development builds.
+  static void SendAdvertRevenueEvent(const std::string& name, decltype(AnalyticsEvent::values) values);
 
   const std::deque<std::string>& Events() const { return eventTexts_; }  // the oldest first
 
  private:
-  Routine FinishLoading();
+  Routine LoadABTestAndStartAttribution();
   void LoadABTest();
-  static bool TryStoreEvent(const AnalyticsEvent& event);  // false if the scene has no Analytics component
+  static bool TryAddToHistory(const AnalyticsEvent& event);  // false if the scene has no Analytics component
   std::deque<std::string> eventTexts_;
   bool areServicesStarted_ = false, isLoaded_ = false;
 };

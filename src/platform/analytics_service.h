@@ -22,10 +22,10 @@ struct AnalyticsService {
   std::function<void(const AnalyticsEvent&)> send;
   std::function<void(const std::string& key)> setPlayer;
   // Returns a setting from the service, or nothing if the settings aren't loaded yet.
-  std::function<std::optional<std::string>(std::string_view name)> configuration;
+  std::function<std::optional<std::string>(std::string_view name)> getRemoteSetting;
 
-  static AnalyticsService events;  // receives design, progress, error and advert events
-  static AnalyticsService app;     // receives the revenue of adverts
+  static AnalyticsService gameEvents;     // receives design, progress, error and advert events
+  static AnalyticsService advertRevenue;  // receives the revenue of adverts
   // Finds out which advert has brought the player to the game.
   static AnalyticsService attribution;
 };

@@ -5,7 +5,7 @@
 #include "engine/base/encoding.h"
 #include "engine/base/log.h"
 #include "engine/files/cipher.h"
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "foundation/runtime/app_version.h"
 #include "foundation/runtime/game_settings.h"
 #include "foundation/runtime/popups.h"
@@ -46,25 +46,26 @@ std::optional<std::string> GetEncryptedId(const SignInService& account) {
 }
 
 void SetLinkType(std::string_view type) {
-  Store::Get().SetText(linkTypeEntry, std::string(type));
-  Store::Get().Flush();
+  KeyValueStore::Get().SetText(linkTypeEntry, std::string(type));
+  KeyValueStore::Get().FlushInBackground();
 }
 
 void SaveLinkedAccount(const SignInService& signInService) {
   constexpr int linked = 1;
-  Store::Get().SetInt(linkEntry, linked);
-  Store::Get().SetText(signInService.playerKeyEntry, NorvaneService::GetUserIndex());
+  KeyValueStore::Get().SetInt(linkEntry, linked);
+  KeyValueStore::Get().SetText(signInService.playerKeyEntry, NorvaneService::GetUserIndex());
   SetLinkType(signInService.type);
 }
 }  // namespace
 
 bool PlatformLoginManager::AreAccountsAvailable() {
   using namespace GameSettings;
-  return HasServer(Server::Game) && HasServer(Server::Save) && HasValidKey(encryptKey) && HasValidKey(saveServerKey);
+  return HasServer(Server::Game) && HasServer(Server::Save) && HasValidKeyLength(encryptKey) &&
+         HasValidKeyLength(saveServerKey);
 }
 
-bool PlatformLoginManager::GetAccountLink() { return Store::Get().GetInt(linkEntry) == 1; }
-std::string PlatformLoginManager::GetAccountLinkType() { return Store::Get().GetText(linkTypeEntry); }
+bool PlatformLoginManager::GetAccountLink() { return KeyValueStore::Get().GetInt(linkEntry) == 1; }
+std::string PlatformLoginManager::GetAccountLinkType() { return KeyValueStore::Get().GetText(linkTypeEntry); }
 
 SignInService* PlatformLoginManager::GetLinkedSignInService() {
   SignInService* account = GetAccountLink() ? SignInService::Find(GetAccountLinkType()) : nullptr;
@@ -74,16 +75,16 @@ SignInService* PlatformLoginManager::GetLinkedSignInService() {
 // If the server's response to the deletion of an account was lost, the player's data is still on this device.
 // CheckLogin deletes this data if the server confirms the deletion now.
 void PlatformLoginManager::Initialize() {
-  unconfirmedDeletion_ = Store::Get().GetText(deletionEntry);
+  unconfirmedDeletion_ = KeyValueStore::Get().GetText(deletionEntry);
   // The deletion can't be completed at a later start of the game, because the player may have new progress then.
-  Store::Get().Remove(deletionEntry);
+  KeyValueStore::Get().Remove(deletionEntry);
 }
 
 template <class T>
-void PlatformLoginManager::StartServerCheck(const RequestOverride<T>& checkOverride,
-                                            Routine (PlatformLoginManager::*serverCheck)(std::function<void(T)>),
-                                            const std::function<void(T)>& onResult) {
-  if (checkOverride) return checkOverride.request(onResult);
+void PlatformLoginManager::CheckOnServerIfPossible(const RequestReplacement<T>& replacementCheck,
+                                                   Routine (PlatformLoginManager::*serverCheck)(std::function<void(T)>),
+                                                   const std::function<void(T)>& onResult) {
+  if (replacementCheck) return replacementCheck.request(onResult);
   const bool canAskServer = Network::isConnected && AreAccountsAvailable();
   if (canAskServer) return (void)Start((this->*serverCheck)(onResult));
   const T resultWithoutCheck = AreAccountsAvailable() ? T::NoResponse : T::Done;
@@ -95,20 +96,20 @@ void PlatformLoginManager::StartServerCheck(const RequestOverride<T>& checkOverr
 }
 
 void PlatformLoginManager::CheckPlatformLogin(Callback callback) {
-  StartServerCheck(checkLogin, &PlatformLoginManager::CheckLogin, callback);
+  CheckOnServerIfPossible(checkLogin, &PlatformLoginManager::CheckLogin, callback);
 }
 void PlatformLoginManager::CheckDevice(Callback callback) {
-  StartServerCheck(checkDevice, &PlatformLoginManager::StartOrJoinDeviceCheck, callback);
+  CheckOnServerIfPossible(checkDevice, &PlatformLoginManager::StartOrJoinOtherDeviceCheck, callback);
 }
 void PlatformLoginManager::UpdateDevice(std::function<void(Outcome)> callback) {
-  StartServerCheck(updateDevice, &PlatformLoginManager::ActivateThisDevice, callback);
+  CheckOnServerIfPossible(updateDevice, &PlatformLoginManager::ActivateThisDevice, callback);
 }
 
 // ---- checks at the start ----
 
 Routine PlatformLoginManager::CheckLogin(Callback callback) {
   NorvaneServiceInfo& serverInfo = *NorvaneServiceInfo::Instance();
-  if (std::exchange(serverInfo.isDeleted, false)) {
+  if (std::exchange(serverInfo.isPlayerDeleted, false)) {
     const bool isRequestedHere =
         unconfirmedDeletion_ == NorvaneService::GetUserIndex() && !Session::Current().HasLoadedScene;
     if (isRequestedHere && UserDataSaveCloud::ResetDataPlatform()) {
@@ -117,7 +118,7 @@ Routine PlatformLoginManager::CheckLogin(Callback callback) {
       callback(SaveConflictResult::OtherSaveLoaded);
       co_return;
     }
-    Store::Get().SetInt(linkEntry, 0);
+    KeyValueStore::Get().SetInt(linkEntry, 0);
     NorvaneService::ClearUserIndex();
     SetLinkType(guest);
     ShowTranslatedToast("Desc_AccountGone");
@@ -181,9 +182,10 @@ Routine PlatformLoginManager::PromptForLogin(Callback callback) {
 // Called when the server wants this device to continue as `newPlayer`. Lets the player choose which save he keeps.
 Routine PlatformLoginManager::SwitchPlayer(std::string newPlayer, Callback callback) {
   const std::string previousKey = NorvaneService::GetEncodedUserKey();
-  std::vector<std::pair<LoginType, std::string>> accountsToLink;  // the string is Owner::sequenceNumber
+  std::vector<std::pair<LoginType, std::string>> accountsToLink;  // the string is Owner::nextChangeNumber
   for (const SignInService& account : SignInService::All()) {
-    if (!account.IsLogin() || Store::Get().GetText(account.playerKeyEntry) != NorvaneService::GetUserIndex()) continue;
+    if (!account.IsLogin() || KeyValueStore::Get().GetText(account.playerKeyEntry) != NorvaneService::GetUserIndex())
+      continue;
     Future<Owner> ownerResult;
     co_await RequestAccountOwner(account.loginType, ownerResult);
     const Owner owner = ownerResult.Get();
@@ -192,7 +194,7 @@ Routine PlatformLoginManager::SwitchPlayer(std::string newPlayer, Callback callb
       co_return;
     }
     if (owner.player == NorvaneService::GetUserIndex())
-      accountsToLink.emplace_back(account.loginType, owner.sequenceNumber);
+      accountsToLink.emplace_back(account.loginType, owner.nextChangeNumber);
   }
   Future<LoadedSave> loadResult;
   UserDataSaveCloud::Instance()->LoadDataNorvane(newPlayer, loadResult);
@@ -210,20 +212,20 @@ Routine PlatformLoginManager::SwitchPlayer(std::string newPlayer, Callback callb
   if (hasSwitched || result == SaveConflictResult::Done)
     SendRequest("recoverComplete", {{"userID", previousKey}, {"state", hasSwitched ? "1" : "0"}});
   if (hasSwitched)
-    for (const auto& [type, sequenceNumber] : accountsToLink) co_await UpdateUserIndex(type, sequenceNumber);
+    for (const auto& [type, nextChangeNumber] : accountsToLink) co_await UpdateUserIndex(type, nextChangeNumber);
   callback(result);
 }
 
-Routine PlatformLoginManager::StartOrJoinDeviceCheck(Callback onResult) {
-  if (!deviceCheck_.IsRunning()) {
-    deviceCheckResult_ = Future<SaveConflictResult>();
-    deviceCheck_ = Start(RunDeviceCheck(deviceCheckResult_));
+Routine PlatformLoginManager::StartOrJoinOtherDeviceCheck(Callback onResult) {
+  if (!otherDeviceCheck_.IsRunning()) {
+    otherDeviceCheckResult_ = Future<SaveConflictResult>();
+    otherDeviceCheck_ = Start(RunOtherDeviceCheck(otherDeviceCheckResult_));
   }
-  const Future<SaveConflictResult> checkResult = deviceCheckResult_;
+  const Future<SaveConflictResult> checkResult = otherDeviceCheckResult_;
   onResult(co_await checkResult);
 }
 
-Routine PlatformLoginManager::RunDeviceCheck(Callback callback) {
+Routine PlatformLoginManager::RunOtherDeviceCheck(Callback callback) {
   UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
   const std::string player = NorvaneService::GetUserIndex();
   Future<ServerResponse> deviceResponse;
@@ -231,7 +233,7 @@ Routine PlatformLoginManager::RunDeviceCheck(Callback callback) {
   ServerResponse response = co_await deviceResponse;
   const Device activeDevice(response);
   hasNoOtherDevice_ = activeDevice.hasResponse && (activeDevice.isThisDevice || !activeDevice.exists);
-  if (!activeDevice.hasResponse || (activeDevice.isThisDevice && cloud.IsServerSaveChecked())) {
+  if (!activeDevice.hasResponse || (activeDevice.isThisDevice && cloud.IsServerSaveKnown())) {
     callback(activeDevice.hasResponse ? SaveConflictResult::Done : SaveConflictResult::NoResponse);
     co_return;
   }
@@ -240,7 +242,7 @@ Routine PlatformLoginManager::RunDeviceCheck(Callback callback) {
   LoadedSave serverSave = co_await loadResult;
   if (player != NorvaneService::GetUserIndex()) {  // another save was loaded during the check
     callback(SaveConflictResult::NoResponse);
-  } else if (cloud.ConfirmNoNewServerSave(serverSave, activeDevice.isThisDevice)) {
+  } else if (cloud.CheckServerHasNoNewSave(serverSave, activeDevice.isThisDevice)) {
     Future<Outcome> activation;
     if (activeDevice.isThisDevice)
       activation(Outcome::Done);
@@ -280,7 +282,7 @@ Routine PlatformLoginManager::ActivateThisDevice(std::function<void(Outcome)> on
                {"platform", Device::GetPlatform()},
                {"version", appVersion},
                {"saveinfo", Device::GetKey()},
-               {"Turn:", activeDevice.sequenceNumber}},
+               {"Turn:", activeDevice.nextChangeNumber}},
               updateResponse);
   response = co_await updateResponse;
   onResponse(response.GetOutcome());
@@ -298,7 +300,7 @@ Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave 
     // The save doesn't contain rewards yet that are still being claimed.
     const bool isClaiming = RankDataManager::IsInstance() && RankDataManager::Instance()->IsClaimingRiftReward();
     return !session.HasLoadedScene ||
-           (session.IsInDiner() && session.CurrentTutorial == TutorialType::None && !isClaiming);
+           (session.IsInRestaurant() && session.CurrentTutorial == TutorialType::None && !isClaiming);
   });
   std::optional<UserDataServer> localSave;
   if (!UserDataManager::IsFirstUser()) localSave = UserDataServer::DescribeLocalSave();
@@ -341,7 +343,7 @@ Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave 
     ClosePopup("UIPopup_NormalLoading");
     if (uploadOutcome.Get() == Outcome::Done) {
       SendLog("LoadSaveData Select Data Local Complete");
-      UserDataSaveCloud::RememberSave(otherSave.hash, otherSave.save->saveCount);
+      UserDataSaveCloud::MarkSaveAsKnown(otherSave.hash, otherSave.save->saveCount);
       result = SaveConflictResult::Done;
     } else {
       SendLog("LoadSaveData Error the server hasn't accepted the save");
@@ -372,7 +374,7 @@ Routine PlatformLoginManager::RequestAccountOwner(LoginType type, std::function<
   const int state = response.ReadInt();
   const std::string accountType = response.ReadText();
   Owner owner{.player = response.ReadText()};
-  owner.sequenceNumber = response.ReadBigInteger().ToString();
+  owner.nextChangeNumber = response.ReadBigInteger().ToString();
   owner.outcome = response.GetOutcome();
   const bool isThisPlayer = owner.player == NorvaneService::GetUserIndex();
   constexpr int hasJustBeenLinked = 1, wasAlreadyLinked = 2;
@@ -388,7 +390,7 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
   const SignInService& account = SignInService::Get(type);
   Future<Owner> ownerResult;
   co_await RequestAccountOwner(type, ownerResult);
-  const auto [outcome, owner, sequenceNumber] = ownerResult.Get();
+  const auto [outcome, owner, nextChangeNumber] = ownerResult.Get();
   if (outcome != Outcome::Done) {
     callback(ToSaveConflictResult(outcome));
     co_return;
@@ -401,7 +403,7 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
     SaveLinkedAccount(account);
     Future<SaveConflictResult> checkResult;
     if (isFirstLink)
-      co_await StartOrJoinDeviceCheck(checkResult);
+      co_await StartOrJoinOtherDeviceCheck(checkResult);
     else
       checkResult(SaveConflictResult::Done);
     // Uploads the save, so that the player's other devices can load it.
@@ -419,7 +421,7 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
   SendLog("LoadSaveData Account Already " + std::string(Name(type)));
   // First makes sure that this device has its player's latest save.
   Future<SaveConflictResult> checkResult;
-  co_await StartOrJoinDeviceCheck(checkResult);
+  co_await StartOrJoinOtherDeviceCheck(checkResult);
   if (checkResult.Get() != SaveConflictResult::Done) {
     callback(checkResult.Get());
     co_return;
@@ -437,7 +439,7 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
     if (fileSave.save && fileSave.save->userkey == owner) otherSave = std::move(fileSave);
   }
   Future<SaveConflictResult> choiceResult;
-  if (otherSave.save && UserDataSaveCloud::IsRememberedSave(otherSave)) {
+  if (otherSave.save && UserDataSaveCloud::IsSaveKnownOnThisDevice(otherSave)) {
     // The player has already rejected this save, so he isn't asked again.
     choiceResult(SaveConflictResult::Done);
   } else if (otherSave.save) {
@@ -459,12 +461,12 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
   }
   const SaveConflictResult result = choiceResult.Get();
   if (result == SaveConflictResult::Done || result == SaveConflictResult::OtherSaveLoaded) SaveLinkedAccount(account);
-  if (result == SaveConflictResult::Done) co_await UpdateUserIndex(type, sequenceNumber);
+  if (result == SaveConflictResult::Done) co_await UpdateUserIndex(type, nextChangeNumber);
   callback(result);
 }
 
 // The account is linked to another player. Asks the server to link it to this device's player.
-Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string sequenceNumber) {
+Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string nextChangeNumber) {
   const SignInService& account = SignInService::Get(type);
   const std::string player = NorvaneService::GetUserIndex();
   const std::optional<std::string> id = GetEncryptedId(account);
@@ -476,15 +478,15 @@ Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string sequen
                  {"platformType", std::string(account.type)},
                  {"userID", ToBase64(player)},
                  {"userIDNew", ToBase64(player)},
-                 {"Turn:", sequenceNumber}},
+                 {"Turn:", nextChangeNumber}},
                 updateResponse);
     ServerResponse response = co_await updateResponse;
     code = response.IsValid() ? response.GetCode() : 0;
   }
   const bool isLinked = code == 1;
   if (isLinked) {
-    Store::Get().SetText(account.playerKeyEntry, player);
-    Store::Get().Flush();
+    KeyValueStore::Get().SetText(account.playerKeyEntry, player);
+    KeyValueStore::Get().FlushInBackground();
   } else {
     SendLog("RequestUpdatePlatformUserID Platform Error " + std::to_string(code), NorvaneService::errorLog);
   }
@@ -493,7 +495,7 @@ Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string sequen
 // ---- deleting the player ----
 
 void PlatformLoginManager::RemoveLocalAccount() {
-  Store::Get().Clear();
+  KeyValueStore::Get().Clear();
   NorvaneService::ClearUserIndex();
 }
 
@@ -508,10 +510,10 @@ Routine PlatformLoginManager::Delete(std::function<void(Outcome)> callback) {
     ServerResponse response = co_await deviceResponse;
     const Device activeDevice(response);
     if (activeDevice.hasResponse) {
-      Store::Get().SetText(deletionEntry, NorvaneService::GetUserIndex());
-      Store::Get().Flush();
+      KeyValueStore::Get().SetText(deletionEntry, NorvaneService::GetUserIndex());
+      KeyValueStore::Get().FlushInBackground();
       SendRequest("deletePlatformUserID",
-                  {{"userID", NorvaneService::GetEncodedUserKey()}, {"Turn:", activeDevice.sequenceNumber}},
+                  {{"userID", NorvaneService::GetEncodedUserKey()}, {"Turn:", activeDevice.nextChangeNumber}},
                   deleteResponse);
       co_await deleteResponse;
     }
@@ -525,8 +527,8 @@ Routine PlatformLoginManager::Delete(std::function<void(Outcome)> callback) {
   if (outcome == Outcome::Done) {
     RemoveLocalAccount();
   } else {
-    Store::Get().Remove(deletionEntry);
-    Store::Get().Flush();
+    KeyValueStore::Get().Remove(deletionEntry);
+    KeyValueStore::Get().FlushInBackground();
     UserDataManager::Instance()->SetEnableSave(true);
   }
   callback(outcome);

@@ -39,7 +39,7 @@ enum class SaveConflictResult {
 
 class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
  public:
-  using Callback = RequestOverride<SaveConflictResult>::Callback;
+  using Callback = RequestReplacement<SaveConflictResult>::Callback;
   // Returns whether the settings contain all servers and keys that accounts need.
   static bool AreAccountsAvailable();
 
@@ -53,10 +53,10 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
   // Whether the server has confirmed that no other device of the player is active.
   bool HasNoOtherDevice() const { return hasNoOtherDevice_; }
   // Tests can set these functions to replace the real checks.
-  RequestOverride<SaveConflictResult> checkLogin, checkDevice;
-  RequestOverride<Outcome> updateDevice;
+  RequestReplacement<SaveConflictResult> checkLogin, checkDevice;
+  RequestReplacement<Outcome> updateDevice;
   // Called when the game reloads. The player is then asked again about choices that he has postponed.
-  void ResetPostponedChoices() { postponedChoices_.clear(), isErrorShown_ = false; }
+  void ResetPostponedSaveChoices() { postponedChoices_.clear(), isErrorShown_ = false; }
 
   // ---- called by popups ----
   // Links an account to the player, who must already be signed in to it.
@@ -81,32 +81,32 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
  private:
   static constexpr const char* guest = "guest";
   template <class T>
-  void StartServerCheck(const RequestOverride<T>& checkOverride,
-                        Routine (PlatformLoginManager::*check)(std::function<void(T)>),
-                        const std::function<void(T)>& callback);
+  void CheckOnServerIfPossible(const RequestReplacement<T>& replacementCheck,
+                               Routine (PlatformLoginManager::*check)(std::function<void(T)>),
+                               const std::function<void(T)>& callback);
   Routine CheckLogin(Callback callback);
   // Lets the player choose an account, and links the account to him.
   Routine PromptForLogin(Callback callback);
   // Waits for the result of the running device check, or starts a new check.
-  Routine StartOrJoinDeviceCheck(Callback callback);
-  Routine RunDeviceCheck(Callback callback);
+  Routine StartOrJoinOtherDeviceCheck(Callback callback);
+  Routine RunOtherDeviceCheck(Callback callback);
   Routine ActivateThisDevice(std::function<void(Outcome)> callback);
   // The player to whom an account is linked.
   struct Owner {
     Outcome outcome = Outcome::Refused;
-    std::string player;          // the player's user key; empty unless `outcome` is Done
-    std::string sequenceNumber;  // a request that links the account to another player must contain it (see servers.h)
+    std::string player;            // the player's user key; empty unless `outcome` is Done
+    std::string nextChangeNumber;  // a request that links the account to another player must contain it (see servers.h)
   };
   // Asks the server which player owns an account. A new account is linked to this device's player.
   Routine RequestAccountOwner(LoginType type, std::function<void(Owner)> callback);
   Routine LinkAccount(LoginType type, Callback callback, std::string previousOwner);
   Routine ResolveSaveConflict(std::string popup, LoadedSave otherSave, bool canClose, Callback callback);
   Routine SwitchPlayer(std::string newPlayer, Callback callback);
-  Routine UpdateUserIndex(LoginType type, std::string sequenceNumber);
+  Routine UpdateUserIndex(LoginType type, std::string nextChangeNumber);
   Routine Delete(std::function<void(Outcome)> callback);
   static void RemoveLocalAccount();
-  RoutineHandle deviceCheck_;
-  Future<SaveConflictResult> deviceCheckResult_;
+  RoutineHandle otherDeviceCheck_;
+  Future<SaveConflictResult> otherDeviceCheckResult_;
   std::optional<LoginType> chosenLogin_;    // the account that the player has chosen, until the server responds
   std::set<std::string> postponedChoices_;  // user keys and hashes of the saves for which the player has made no choice
   std::string unconfirmedDeletion_;         // the user key whose deletion had no response when the game was closed

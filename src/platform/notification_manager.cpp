@@ -16,7 +16,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
@@ -24,14 +24,14 @@
 COMPONENT(NotificationManager)
 
 namespace {
-const bool areHooksSet = (
-    Hooks::Get().CancelAllNotification =
+const bool areCallbacksSet = (
+    GameCallbacks::Get().CancelAllNotification =
         [] {
           if (NotificationManager::IsInstance()) NotificationManager::Instance()->CancelAllNotification();
         },
-    Hooks::Get().CheckPermissionStatus =
+    GameCallbacks::Get().CheckPermissionStatus =
         [] { return NotificationManager::IsInstance() ? NotificationManager::Instance()->CheckPermissionStatus() : 1; },
-    Hooks::Get().CheckNotificationPermissionStatus =
+    GameCallbacks::Get().CheckNotificationPermissionStatus =
         [](const std::function<void(bool)>& callback) {
           if (!NotificationManager::IsInstance()) return callback(true);
           NotificationManager::Instance()->CheckNotificationPermissionStatus(callback);

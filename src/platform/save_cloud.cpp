@@ -11,7 +11,7 @@
 #include "engine/base/log.h"
 #include "engine/files/cipher.h"
 #include "engine/files/folders.h"
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "foundation/runtime/game_settings.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
@@ -22,16 +22,16 @@
 #include "platform/login_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/resource_data.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 
 COMPONENT(UserDataSaveCloud)
 
 namespace {
 constexpr const char* snapshotFileName = "kelvaro_save";
-// Names of entries in Store. Don't change them: the devices of players already contain these entries.
-constexpr const char *deviceKeyEntry = "UniqueDeviceKey", *deviceLocationHashEntry = "UniqueDevicePlace",
-                     *saveHashesEntry = "UserDataServerMarks", *saveCountEntry = "UserDataServerCount",
-                     *rememberedSaveCountEntry = "UserDataServerKnownCount";
+// Names of entries in KeyValueStore. Don't change them: the devices of players already contain these entries.
+constexpr const char *deviceKeyEntry = "UniqueDeviceKey", *computerAndFolderHashEntry = "UniqueDevicePlace",
+                     *knownSaveHashesEntry = "UserDataServerMarks", *lastOwnSaveCountEntry = "UserDataServerCount",
+                     *highestKnownSaveCountEntry = "UserDataServerKnownCount";
 constexpr size_t hashLength = 16, maxSaveHashes = 8, maxSaveBytes = 8 << 20;
 
 // Returns a text such as "2026-07-17 18:40:00".
@@ -42,12 +42,12 @@ std::string FormatDateTime(int timestamp) {
   return text.substr(0, lengthWithoutFraction);
 }
 
-Http::Form MakeUploadForm(const std::string& saveBytes, int saveOption, const std::string& sequenceNumber) {
+Http::Form MakeUploadForm(const std::string& saveBytes, int uploadPurpose, const std::string& nextChangeNumber) {
   return {{"userKey", NorvaneService::GetEncodedUserKey()},
-          {"saveOption", std::to_string(saveOption)},
+          {"saveOption", std::to_string(uploadPurpose)},
           {"fileLength", std::to_string(saveBytes.size())},
           {"crc", std::to_string(Crc16(saveBytes))},
-          {"Turn:", sequenceNumber}};
+          {"Turn:", nextChangeNumber}};
 }
 
 // Returns the player's data for a snapshot. The snapshot marks rift points that this device will send, so that no other
@@ -63,8 +63,8 @@ std::vector<UserDataServerInfo> GetSavePartsForSnapshot() {
 }
 
 // Returns the highest `saveCount` of all snapshots that this device has uploaded or loaded.
-int64_t GetRememberedSaveCount() {
-  return Store::Get().GetInt(rememberedSaveCountEntry, Store::Get().GetInt(saveCountEntry));
+int64_t GetHighestKnownSaveCount() {
+  return KeyValueStore::Get().GetInt(highestKnownSaveCountEntry, KeyValueStore::Get().GetInt(lastOwnSaveCountEntry));
 }
 
 HttpFile MakeUploadFile(const std::string& bytes) { return {"saveFile2", NorvaneService::GetEncodedUserKey(), bytes}; }
@@ -72,16 +72,16 @@ HttpFile MakeUploadFile(const std::string& bytes) { return {"saveFile2", Norvane
 
 // Returns the key of this device. Creates a new key if the game's folder was copied to another computer.
 std::string Device::GetKey() {
-  std::string deviceKey = Store::Get().GetText(deviceKeyEntry);
+  std::string deviceKey = KeyValueStore::Get().GetText(deviceKeyEntry);
   const std::string computerId = ReadFile("/etc/machine-id").value_or("");
-  const std::string locationHash = GetSha256Hex(computerId + GetDataPath());
-  const std::string storedHash = Store::Get().GetText(deviceLocationHashEntry);
-  if (!deviceKey.empty() && storedHash == locationHash) return deviceKey;
-  const bool wasFolderCopied = !storedHash.empty() && storedHash != locationHash;
+  const std::string computerAndFolderHash = GetSha256Hex(computerId + GetDataPath());
+  const std::string storedHash = KeyValueStore::Get().GetText(computerAndFolderHashEntry);
+  if (!deviceKey.empty() && storedHash == computerAndFolderHash) return deviceKey;
+  const bool wasFolderCopied = !storedHash.empty() && storedHash != computerAndFolderHash;
   if (deviceKey.empty() || wasFolderCopied) deviceKey = NorvaneService::GenUniqueCode(20);
-  Store::Get().SetText(deviceKeyEntry, deviceKey);
-  Store::Get().SetText(deviceLocationHashEntry, locationHash);
-  Store::Get().Flush();
+  KeyValueStore::Get().SetText(deviceKeyEntry, deviceKey);
+  KeyValueStore::Get().SetText(computerAndFolderHashEntry, computerAndFolderHash);
+  KeyValueStore::Get().FlushInBackground();
   return deviceKey;
 }
 std::string Device::GetPlatform() { return SDL_GetPlatform(); }
@@ -92,7 +92,7 @@ Device::Device(ServerResponse response) {
   const std::string platform = hasFields ? response.ReadText() : "";
   if (hasFields) response.ReadText();  // skips the game's version
   const std::string device = hasFields ? response.ReadText() : "";
-  if (hasFields && response.HasMoreFields()) sequenceNumber = response.ReadBigInteger().ToString();
+  if (hasFields && response.HasMoreFields()) nextChangeNumber = response.ReadBigInteger().ToString();
   hasResponse = response.IsValid();
   exists &= hasResponse;
   isThisDevice = exists && platform == GetPlatform() && device == GetKey();
@@ -100,9 +100,9 @@ Device::Device(ServerResponse response) {
 
 UserDataServer UserDataServer::DescribeLocalSave() {
   const auto getAmount = [](CurrencyType type) { return UserDataManager::UserResourceData.GetCurrency(type); };
-  const int lastPlayTimeBeforeAbsence = Session::Current().LastPlayedTime;
-  const int lastPlayTime = lastPlayTimeBeforeAbsence > 0 ? lastPlayTimeBeforeAbsence : UserDataManager::LastTouchTime();
-  const int timeZoneSeconds = UserDataManager::GetTimeZoneOffsetSeconds({});
+  const int lastTapTimeBeforeLeaving = Session::Current().AbsenceStartTime;
+  const int lastPlayTime = lastTapTimeBeforeLeaving > 0 ? lastTapTimeBeforeLeaving : UserDataManager::LastTouchTime();
+  const int timeZoneSeconds = UserDataManager::GetSavedTimeZoneOffset({});
   return {.name = UserDataManager::Name(),
           .profileID = UserDataManager::ProfileImageID(),
           .profileFrame = UserDataManager::ProfileFrameID(),
@@ -119,7 +119,7 @@ UserDataServer UserDataServer::DescribeLocalSave() {
 
 int UserDataServer::GetTimestamp() const {
   const std::optional<DateTime> time = DateTime::Parse(saveTime);
-  return time ? TimeManager::GetTimeFromDateTime(*time) - UserDataManager::GetTimeZoneOffsetSeconds(dataList) : 0;
+  return time ? TimeManager::GetTimeFromDateTime(*time) - UserDataManager::GetSavedTimeZoneOffset(dataList) : 0;
 }
 
 struct UserDataSaveCloud::SaveSnapshot {
@@ -129,24 +129,25 @@ struct UserDataSaveCloud::SaveSnapshot {
 };
 
 void UserDataSaveCloud::Initialize() {
-  Hooks::Get().CheckSaveInterval = [cloud = Handle(*this)](bool isLvUp, bool force) {
+  GameCallbacks::Get().CheckSaveInterval = [cloud = Handle(*this)](bool isLvUp, bool force) {
     if (cloud) cloud->CheckSaveInterval(isLvUp, force);
   };
-  Hooks::Get().UploadSave = [cloud = Handle(*this)](const std::function<void(bool)>& onUploaded) {
+  GameCallbacks::Get().UploadSave = [cloud = Handle(*this)](const std::function<void(bool)>& onUploaded) {
     if (!cloud || !PlatformLoginManager::AreAccountsAvailable()) return false;
     if (NorvaneServiceInfo::Instance()->GameDataSaveAuto)
-      cloud->SaveToServer(forOtherDevices, [onUploaded](Outcome outcome) { onUploaded(outcome == Outcome::Done); });
+      cloud->SaveToServer(uploadForOtherDevices,
+                          [onUploaded](Outcome outcome) { onUploaded(outcome == Outcome::Done); });
     else
       onUploaded(false);  // the server's snapshot lacks the latest changes
     return true;
   };
-  Hooks::Get().OnGameLeft = [cloud = Handle(*this)] {
+  GameCallbacks::Get().OnGameLeft = [cloud = Handle(*this)] {
     if (cloud) cloud->UploadBeforeExit();
   };
   // A device without a save counts as a new device, so that the player can load the server's snapshot.
-  Hooks::Get().OnNewSave = [] {
-    Store::Get().Remove(deviceKeyEntry);
-    Store::Get().Remove(saveHashesEntry);
+  GameCallbacks::Get().OnNewSave = [] {
+    KeyValueStore::Get().Remove(deviceKeyEntry);
+    KeyValueStore::Get().Remove(knownSaveHashesEntry);
   };
 }
 
@@ -155,9 +156,9 @@ void UserDataSaveCloud::Initialize() {
 // Makes a snapshot of the save. Returns nothing if the save is empty or can't be encrypted.
 std::optional<UserDataSaveCloud::SaveSnapshot> UserDataSaveCloud::MakeSnapshot() {
   using namespace GameSettings;
-  const bool hasEncryptionKey = HasValidKey(saveServerKey) || HasValidKey(copyKey);
+  const bool hasEncryptionKey = HasValidKeyLength(saveServerKey) || HasValidKeyLength(copyKey);
   if (!hasEncryptionKey) {
-    const bool isKeyCreated = Settings::Get().Add(copyKey.name, ToBase64(GenerateRandomBytes(24)));
+    const bool isKeyCreated = Settings::Get().AddMissingSetting(copyKey.name, ToBase64(GenerateRandomBytes(24)));
     if (!isKeyCreated) return {};
   }
   SaveSnapshot snapshot{.data = UserDataServer::DescribeLocalSave()};
@@ -169,20 +170,20 @@ std::optional<UserDataSaveCloud::SaveSnapshot> UserDataSaveCloud::MakeSnapshot()
   snapshot.contentHash = GetSha256Hex(content);
 
   // The latest snapshot has the highest `saveCount`.
-  const int64_t maxKnownSaveCount =
-      std::max(Store::Get().GetInt(saveCountEntry), Store::Get().GetInt(rememberedSaveCountEntry));
+  const int64_t maxKnownSaveCount = std::max(KeyValueStore::Get().GetInt(lastOwnSaveCountEntry),
+                                             KeyValueStore::Get().GetInt(highestKnownSaveCountEntry));
   data.saveCount = int(maxKnownSaveCount + 1);
-  Store::Get().SetInt(saveCountEntry, data.saveCount);
-  Store::Get().Flush();
+  KeyValueStore::Get().SetInt(lastOwnSaveCountEntry, data.saveCount);
+  KeyValueStore::Get().FlushInBackground();
   snapshot.bytes = Gzip(ToJson(data));
   return snapshot;
 }
 
 LoadedSave UserDataSaveCloud::ReadSnapshot(const std::string& bytes) const {
   const std::optional<std::string> json = Ungzip(bytes, maxSaveBytes);
-  const auto file = json ? DataFile::Parse(*json, "a snapshot", DataStyle::Save) : nullptr;
+  const auto file = json ? DataFile::Parse(*json, "a snapshot", DataSource::Save) : nullptr;
   UserDataServer save;
-  if (!file || !file->Root() || !::Read(save, *file->Root(), DataStyle::Save) || save.dataList.empty()) {
+  if (!file || !file->Root() || !::Read(save, *file->Root(), DataSource::Save) || save.dataList.empty()) {
     LogError("A snapshot of the save can't be read ({} bytes)", bytes.size());
     return {};
   }
@@ -191,12 +192,12 @@ LoadedSave UserDataSaveCloud::ReadSnapshot(const std::string& bytes) const {
 
 // ---- called by the player ----
 
-std::string UserDataSaveCloud::GetLastSaveTime() { return Store::Get().GetText("DataSaveCloudTime"); }
+std::string UserDataSaveCloud::GetLastSaveTime() { return KeyValueStore::Get().GetText("DataSaveCloudTime"); }
 
 void UserDataSaveCloud::StoreSaveTimeAndLevel(const UserDataServer& snapshotData) {
-  Store::Get().SetText("DataSaveCloudTime", FormatDateTime(TimeManager::GetCurrentTime(false)));
-  Store::Get().SetInt("DataSaveCloudLevel", snapshotData.lv);
-  Store::Get().Flush();
+  KeyValueStore::Get().SetText("DataSaveCloudTime", FormatDateTime(TimeManager::GetCurrentTime(false)));
+  KeyValueStore::Get().SetInt("DataSaveCloudLevel", snapshotData.lv);
+  KeyValueStore::Get().FlushInBackground();
 }
 
 Routine UserDataSaveCloud::SaveEverywhere(std::function<void(Outcome)> callback) {
@@ -216,7 +217,7 @@ Routine UserDataSaveCloud::SaveEverywhere(std::function<void(Outcome)> callback)
     co_return;
   }
   Future<Outcome> uploadOutcome;
-  SaveToServer(forOtherDevices, uploadOutcome);
+  SaveToServer(uploadForOtherDevices, uploadOutcome);
   const Outcome outcome = co_await uploadOutcome;
   if (outcome == Outcome::Done)
     StoreSaveTimeAndLevel(snapshot->data);
@@ -276,47 +277,48 @@ void UserDataSaveCloud::Download(const std::string& userIndex, std::function<voi
 
 bool UserDataSaveCloud::CanUpload() {
   return Network::isConnected && HasServer(Server::Game) && HasServer(Server::Save) &&
-         GameSettings::HasValidKey(GameSettings::saveServerKey) && UserDataManager::IsInstance() &&
+         GameSettings::HasValidKeyLength(GameSettings::saveServerKey) && UserDataManager::IsInstance() &&
          UserDataManager::Instance()->EnableSave();
 }
 
 void UserDataSaveCloud::CheckSaveInterval(bool isLvUp, bool force) {
-  const int64_t lastUploadTime = Store::Get().GetInt("LastAutoSaveTime"), now = TimeManager::GetCurrentTime(false);
+  const int64_t lastUploadTime = KeyValueStore::Get().GetInt("LastAutoSaveTime"),
+                now = TimeManager::GetCurrentTime(false);
   const bool wasClockWrong = lastUploadTime > now;
   const bool isUploadDue = isLvUp || now - lastUploadTime >= TimeManager::Day || wasClockWrong;
   const bool areAutomaticUploadsOn = NorvaneServiceInfo::Instance()->GameDataSaveAuto;
-  if (force || (areAutomaticUploadsOn && isUploadDue)) SaveToServer(forOtherDevices);
+  if (force || (areAutomaticUploadsOn && isUploadDue)) SaveToServer(uploadForOtherDevices);
 }
 
-void UserDataSaveCloud::SaveToServer(int option, std::function<void(Outcome)> callback) {
+void UserDataSaveCloud::SaveToServer(int purpose, std::function<void(Outcome)> callback) {
   constexpr bool mustReplace = false;
-  upload_ = Start(Upload(option, mustReplace, std::move(callback), upload_));
+  upload_ = Start(Upload(purpose, mustReplace, std::move(callback), upload_));
 }
 
 // Uploads a snapshot after `previousUpload` has ended. If `mustReplace` is true, uploads even if another device is
 // active.
-Routine UserDataSaveCloud::Upload(int option, bool mustReplace, std::function<void(Outcome)> callback,
+Routine UserDataSaveCloud::Upload(int purpose, bool mustReplace, std::function<void(Outcome)> callback,
                                   RoutineHandle previousUpload) {
   co_await UntilEnded(previousUpload);
   if (!mustReplace && !CanUpload()) {
     callback(Network::isConnected ? Outcome::Refused : Outcome::NoResponse);
     co_return;
   }
-  const bool isForDevices = option == forOtherDevices;
+  const bool isForDevices = purpose == uploadForOtherDevices;
   const std::string player = NorvaneService::GetUserIndex();
   Future<ServerResponse> deviceResponse;
   SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, deviceResponse);
   ServerResponse response = co_await deviceResponse;
   const Device activeDevice(response);
-  if (isForDevices && !mustReplace && activeDevice.isThisDevice && !isServerSaveChecked_) {
+  if (isForDevices && !mustReplace && activeDevice.isThisDevice && !isServerSaveKnown_) {
     Future<LoadedSave> loadResult;
     LoadDataNorvane(player, loadResult);
     const LoadedSave serverSave = co_await loadResult;
-    ConfirmNoNewServerSave(serverSave, activeDevice.isThisDevice);
+    CheckServerHasNoNewSave(serverSave, activeDevice.isThisDevice);
   }
   const bool canReplace = mustReplace
                               ? activeDevice.hasResponse
-                              : CanUpload() && (!isForDevices || (activeDevice.isThisDevice && isServerSaveChecked_));
+                              : CanUpload() && (!isForDevices || (activeDevice.isThisDevice && isServerSaveKnown_));
   // Another player's save may have been loaded during the requests.
   const bool isSamePlayer = player == NorvaneService::GetUserIndex();
   const std::optional<SaveSnapshot> snapshot = canReplace && isSamePlayer ? MakeSnapshot() : std::nullopt;
@@ -324,9 +326,9 @@ Routine UserDataSaveCloud::Upload(int option, bool mustReplace, std::function<vo
     callback(activeDevice.hasResponse ? Outcome::Refused : Outcome::NoResponse);
     co_return;
   }
-  if (isForDevices) RememberSave(GetSha256Hex(snapshot->bytes).substr(0, hashLength), snapshot->data.saveCount);
+  if (isForDevices) MarkSaveAsKnown(GetSha256Hex(snapshot->bytes).substr(0, hashLength), snapshot->data.saveCount);
   Future<ServerResponse> uploadResponse;
-  SendRequest("saveUserData", MakeUploadForm(snapshot->bytes, option, activeDevice.sequenceNumber), uploadResponse,
+  SendRequest("saveUserData", MakeUploadForm(snapshot->bytes, purpose, activeDevice.nextChangeNumber), uploadResponse,
               MakeUploadFile(snapshot->bytes));
   response = co_await uploadResponse;
   if (isForDevices) OnUploaded(response.IsSuccess(), *snapshot);
@@ -338,18 +340,18 @@ void UserDataSaveCloud::OnUploaded(bool isSuccess, const SaveSnapshot& snapshot)
   constexpr int retryDelaySeconds = 600;
   const int secondsUntilNextUpload = isSuccess ? TimeManager::Day : retryDelaySeconds;
   const int now = TimeManager::GetCurrentTime(false);
-  Store::Get().SetInt("LastAutoSaveTime", now - TimeManager::Day + secondsUntilNextUpload);
-  Store::Get().Flush();
+  KeyValueStore::Get().SetInt("LastAutoSaveTime", now - TimeManager::Day + secondsUntilNextUpload);
+  KeyValueStore::Get().FlushInBackground();
   if (!isSuccess) return;
   uploadedContentHash_ = snapshot.contentHash;
-  isServerSaveChecked_ = true;
+  isServerSaveKnown_ = true;
 }
 
 // Uploads a snapshot when the player leaves the game. This delays the exit by at most `timeoutSeconds`.
 void UserDataSaveCloud::UploadBeforeExit() {
   using Clock = std::chrono::steady_clock;
   constexpr float timeoutSeconds = 3;
-  if (!CanUpload() || !isServerSaveChecked_ || !NorvaneServiceInfo::Instance()->GameDataSaveAuto) return;
+  if (!CanUpload() || !isServerSaveKnown_ || !NorvaneServiceInfo::Instance()->GameDataSaveAuto) return;
   const auto startTime = Clock::now();
   const std::optional<SaveSnapshot> snapshot = MakeSnapshot();
   const bool hasChanges = snapshot && snapshot->contentHash != uploadedContentHash_;
@@ -357,11 +359,11 @@ void UserDataSaveCloud::UploadBeforeExit() {
   const Device activeDevice(
       SendRequestAndWait("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, timeoutSeconds));
   if (!activeDevice.isThisDevice) return;
-  RememberSave(GetSha256Hex(snapshot->bytes).substr(0, hashLength), snapshot->data.saveCount);
+  MarkSaveAsKnown(GetSha256Hex(snapshot->bytes).substr(0, hashLength), snapshot->data.saveCount);
   const float remainingSeconds = timeoutSeconds - std::chrono::duration<float>(Clock::now() - startTime).count();
-  const ServerResponse response =
-      SendRequestAndWait("saveUserData", MakeUploadForm(snapshot->bytes, forOtherDevices, activeDevice.sequenceNumber),
-                         remainingSeconds, MakeUploadFile(snapshot->bytes));
+  const ServerResponse response = SendRequestAndWait(
+      "saveUserData", MakeUploadForm(snapshot->bytes, uploadForOtherDevices, activeDevice.nextChangeNumber),
+      remainingSeconds, MakeUploadFile(snapshot->bytes));
   OnUploaded(response.IsSuccess(), *snapshot);
 }
 
@@ -371,42 +373,42 @@ void UserDataSaveCloud::OnUpdate(float) {
   const bool hasFocus = !hasWindow || SDL_GetKeyboardFocus();
   const bool hasLostFocus = hadFocus_ && !hasFocus;
   hadFocus_ = hasFocus;
-  if (hasLostFocus && NorvaneServiceInfo::Instance()->GameDataSaveAuto) SaveToServer(forOtherDevices);
+  if (hasLostFocus && NorvaneServiceInfo::Instance()->GameDataSaveAuto) SaveToServer(uploadForOtherDevices);
 }
 
 // ---- saves of other devices ----
 
 bool UserDataSaveCloud::ApplySave(const LoadedSave& loadedSave) {
   if (!loadedSave.save || !UserDataManager::Instance()->SetAllData(loadedSave.save->dataList)) return false;
-  Store::Get().Remove(saveHashesEntry);
+  KeyValueStore::Get().Remove(knownSaveHashesEntry);
   const bool isFromFile = loadedSave.hash.empty();
   constexpr int unknownCount = 0;
-  RememberSave(loadedSave.hash, isFromFile ? unknownCount : loadedSave.save->saveCount);
+  MarkSaveAsKnown(loadedSave.hash, isFromFile ? unknownCount : loadedSave.save->saveCount);
   // The device that made the loaded save may have uploaded a newer snapshot.
-  if (IsInstance()) Instance()->isServerSaveChecked_ = false;
+  if (IsInstance()) Instance()->isServerSaveKnown_ = false;
   NorvaneService::SetUserIndex(loadedSave.save->userkey);
   return true;
 }
 
-void UserDataSaveCloud::RememberSave(const std::string& hash, int saveCount) {
-  Store::Get().SetInt(rememberedSaveCountEntry, std::max<int64_t>(GetRememberedSaveCount(), saveCount));
-  const std::string joinedHashes = hash + Store::Get().GetText(saveHashesEntry);
-  Store::Get().SetText(saveHashesEntry, joinedHashes.substr(0, maxSaveHashes * hashLength));
-  Store::Get().Flush();
+void UserDataSaveCloud::MarkSaveAsKnown(const std::string& hash, int saveCount) {
+  KeyValueStore::Get().SetInt(highestKnownSaveCountEntry, std::max<int64_t>(GetHighestKnownSaveCount(), saveCount));
+  const std::string joinedHashes = hash + KeyValueStore::Get().GetText(knownSaveHashesEntry);
+  KeyValueStore::Get().SetText(knownSaveHashesEntry, joinedHashes.substr(0, maxSaveHashes * hashLength));
+  KeyValueStore::Get().FlushInBackground();
 }
 
-bool UserDataSaveCloud::IsRememberedSave(const LoadedSave& loadedSave) {
-  const std::string joinedHashes = Store::Get().GetText(saveHashesEntry);
+bool UserDataSaveCloud::IsSaveKnownOnThisDevice(const LoadedSave& loadedSave) {
+  const std::string joinedHashes = KeyValueStore::Get().GetText(knownSaveHashesEntry);
   for (size_t position = 0; position < joinedHashes.size(); position += hashLength)
     if (joinedHashes.compare(position, hashLength, loadedSave.hash) == 0) return true;
   return false;
 }
 
-bool UserDataSaveCloud::ConfirmNoNewServerSave(const LoadedSave& serverSave, bool isActiveDevice) {
+bool UserDataSaveCloud::CheckServerHasNoNewSave(const LoadedSave& serverSave, bool isActiveDevice) {
   const bool isServerEmpty = serverSave.outcome == Outcome::Done && !serverSave.save;
   const bool isOldSnapshot = serverSave.outcome == Outcome::Done && serverSave.save && isActiveDevice &&
-                             serverSave.save->saveCount <= GetRememberedSaveCount();
-  const bool hasNothingNew = IsRememberedSave(serverSave) || isServerEmpty || isOldSnapshot;
-  isServerSaveChecked_ |= hasNothingNew;
+                             serverSave.save->saveCount <= GetHighestKnownSaveCount();
+  const bool hasNothingNew = IsSaveKnownOnThisDevice(serverSave) || isServerEmpty || isOldSnapshot;
+  isServerSaveKnown_ |= hasNothingNew;
   return hasNothingNew;
 }

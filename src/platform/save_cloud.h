@@ -47,7 +47,7 @@ struct Device {
   bool hasResponse = false;                  // if false, the other fields are unknown
   bool exists = false, isThisDevice = false;
   // The number for the next request that changes the save or the active device (see servers.h).
-  std::string sequenceNumber;
+  std::string nextChangeNumber;
 
   static std::string GetKey();  // the random key of the device on which the game runs
   static std::string GetPlatform();
@@ -71,15 +71,15 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   }
   // Uploads a snapshot once a day, after a level-up, or if `force` is true.
   void CheckSaveInterval(bool isLvUp, bool force);
-  // The possible values of the parameter `option` in SaveToServer.
-  static constexpr int forOtherDevices = 0, forPlayerSupport = 1;
-  // Uploads a snapshot. With the option `forOtherDevices`, this device must be the active device.
+  // The possible values of the parameter `purpose` in SaveToServer.
+  static constexpr int uploadForOtherDevices = 0, uploadForPlayerSupport = 1;
+  // Uploads a snapshot. With the purpose `uploadForOtherDevices`, this device must be the active device.
   void SaveToServer(
-      int option, std::function<void(Outcome)> callback = [](Outcome) {});
+      int purpose, std::function<void(Outcome)> callback = [](Outcome) {});
   // Uploads a snapshot even if another device is active. Ask the player before you call this function.
   void ReplaceServerSave(std::function<void(Outcome)> callback) {
     constexpr bool mustReplace = true;
-    upload_ = Start(Upload(forOtherDevices, mustReplace, std::move(callback), upload_));
+    upload_ = Start(Upload(uploadForOtherDevices, mustReplace, std::move(callback), upload_));
   }
   RoutineHandle GetUpload() const { return upload_; }
 
@@ -88,12 +88,12 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   // can't be used, this returns false and changes nothing.
   static bool ApplySave(const LoadedSave& loadedSave);
   // Returns whether the snapshot was already uploaded, loaded or rejected on this device.
-  static bool IsRememberedSave(const LoadedSave& loadedSave);
-  static void RememberSave(const std::string& hash, int saveCount);
+  static bool IsSaveKnownOnThisDevice(const LoadedSave& loadedSave);
+  static void MarkSaveAsKnown(const std::string& hash, int saveCount);
   // Returns false if the server's snapshot may contain newer progress. This device can't upload snapshots before this
   // function has returned true.
-  bool ConfirmNoNewServerSave(const LoadedSave& serverSave, bool isActiveDevice);
-  bool IsServerSaveChecked() const { return isServerSaveChecked_; }
+  bool CheckServerHasNoNewSave(const LoadedSave& serverSave, bool isActiveDevice);
+  bool IsServerSaveKnown() const { return isServerSaveKnown_; }
 
  protected:
   void OnUpdate(float seconds) override;
@@ -106,13 +106,13 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   LoadedSave ReadSnapshot(const std::string& bytes) const;
   // Downloads the server's snapshot of a player. `damagedHash` is the hash of a damaged first download, or "".
   void Download(const std::string& userIndex, std::function<void(LoadedSave)> callback, const std::string& damagedHash);
-  Routine Upload(int option, bool mustReplace, std::function<void(Outcome)> callback, RoutineHandle previousUpload);
+  Routine Upload(int purpose, bool mustReplace, std::function<void(Outcome)> callback, RoutineHandle previousUpload);
   Routine SaveEverywhere(std::function<void(Outcome)> callback);
   void UploadBeforeExit();
   void OnUploaded(bool isSuccess, const SaveSnapshot& snapshot);
 
   RoutineHandle upload_;
   std::string uploadedContentHash_;  // SaveSnapshot::contentHash of the last upload
-  bool isServerSaveChecked_ = false;
+  bool isServerSaveKnown_ = false;
   bool hadFocus_ = true;
 };

@@ -16,13 +16,13 @@ COMPONENT(GooglePlayGame)
 
 namespace {
 // Returns the account of this computer. Creates the account at the first call.
-SignInService::Account GetOrCreateComputerAccount() {
+SignInService::Account GetOrCreateAccountOfThisComputer() {
   constexpr const auto& accountIdSetting = GameSettings::gamesServiceAccount;
   constexpr size_t minIdLength = 32;
   if (!PlatformLoginManager::AreAccountsAvailable()) return {.error = "no accounts"};
   Settings& settings = Settings::Get();
   const std::string newAccountId = ToBase64(GenerateRandomBytes(24));
-  if (!settings.Has(accountIdSetting.name) && !settings.Add(accountIdSetting.name, newAccountId))
+  if (!settings.Has(accountIdSetting.name) && !settings.AddMissingSetting(accountIdSetting.name, newAccountId))
     return {.error = "settings can't be written"};
   const std::string accountId = settings.Value(accountIdSetting);
   const std::string accountName = "#" + GetSha256Hex(GetSha256Hex(accountId)).substr(0, 6);
@@ -38,13 +38,13 @@ constexpr EnumArray<LoginType, const char*> failureTexts({"GPG Login Fail", "Goo
                                                           "Sign in with Apple failed", "Facebook Login Fail"});
 }  // namespace
 
-void SignInService::ResetSignInServices() {
+void SignInService::SetUpSignInServices() {
   signInServices = {{SignInService{LoginType::platform, "googleplayg", "PlatformConnect"},
                      SignInService{LoginType::google, "google", "GoogleConnectUserID"},
                      SignInService{LoginType::apple, "apple", "AppleConnectUserID"},
                      SignInService{LoginType::facebook, "facebook", "FacebookConnectUserID"}}};
-  signInServices[LoginType::platform].requestLogin = [](bool, const auto& callback) {
-    callback(GetOrCreateComputerAccount());
+  signInServices[LoginType::platform].loginFunction = [](bool, const auto& callback) {
+    callback(GetOrCreateAccountOfThisComputer());
   };
 }
 
@@ -56,7 +56,7 @@ SignInService* SignInService::Find(std::string_view type) {
   return account == signInServices.end() ? nullptr : &*account;
 }
 
-void SignInService::Login(bool isSilent, RequestOverride<bool>::Callback onEnd) {
+void SignInService::Login(bool isSilent, std::function<void(bool isSignedIn)> onEnd) {
   const auto hasResponded = std::make_shared<bool>(false);
   const auto onResponse = [this, hasResponded, onEnd = std::move(onEnd)](Account receivedAccount) {
     const bool isRepeatedResponse = std::exchange(*hasResponded, true);
@@ -70,12 +70,12 @@ void SignInService::Login(bool isSilent, RequestOverride<bool>::Callback onEnd) 
     constexpr float callbackDelaySeconds = 0.01f;
     TimeManager::Instance()->DelayAction(callbackDelaySeconds, [onEnd, isSignedIn] { onEnd(isSignedIn); });
   };
-  if (requestLogin)
-    requestLogin(isSilent, onResponse);
+  if (loginFunction)
+    loginFunction(isSilent, onResponse);
   else
     onResponse({.error = "no such service"});
 }
 
-void GooglePlayGame::Login(RequestOverride<bool>::Callback callback) {
+void GooglePlayGame::Login(std::function<void(bool isSignedIn)> callback) {
   login ? login.request(std::move(callback)) : SignInService::Get(LoginType::platform).Login(true, std::move(callback));
 }

@@ -17,7 +17,7 @@
 
 // Tests can set `request` to replace a real request. `request` must call its callback once, in a later frame.
 template <class T>
-class RequestOverride {
+class RequestReplacement {
  public:
   using Callback = std::function<void(T)>;
   std::function<void(Callback)> request;
@@ -36,23 +36,23 @@ class SignInService {
   static SignInService& Get(LoginType type);
   static SignInService* Find(std::string_view type);  // null if there is no service of this name
   static std::span<SignInService> All();
-  static void ResetSignInServices();  // signs all accounts out; called when the program starts
+  static void SetUpSignInServices();  // signs all accounts out; called when the program starts
 
   // Signs the player in. `onEnd` gets true on success. If `isSilent` is true, no dialog may open.
-  void Login(bool isSilent, RequestOverride<bool>::Callback onEnd);
+  void Login(bool isSilent, std::function<void(bool isSignedIn)> onEnd);
   bool IsLogin() const { return !account.id.empty(); }
 
   LoginType loginType = LoginType::platform;
   std::string_view type;            // the name that the server uses
-  std::string_view playerKeyEntry;  // the entry in Store that contains the user key of the account's player
+  std::string_view playerKeyEntry;  // the entry in KeyValueStore that contains the user key of the account's player
   Account account;
   // Signs the player in. This function is empty if the build doesn't have the service.
-  std::function<void(bool isSilent, std::function<void(Account)> callback)> requestLogin;
+  std::function<void(bool isSilent, std::function<void(Account)> callback)> loginFunction;
 };
 
 class GooglePlayGame : public SceneSingleton<GooglePlayGame> {
  public:
-  void Initialize() override { SignInService::ResetSignInServices(); }
-  void Login(RequestOverride<bool>::Callback callback);
-  RequestOverride<bool> login;
+  void Initialize() override { SignInService::SetUpSignInServices(); }
+  void Login(std::function<void(bool isSignedIn)> callback);
+  RequestReplacement<bool> login;
 };

@@ -117,17 +117,17 @@ void CustomerController::LosePatience(float seconds) {
   const float previousWaitSeconds = remainingWaitSeconds_;
   const bool isPatienceOver = previousWaitSeconds <= config.CustomerWait03Sec;
   if (isPatienceOver) return;
-  const float patienceLossFactor = stage.Ingredient.IsSoldOut() ? 1 : 0.1f;
+  const float patienceLossFactor = stage.IngredientStock.IsSoldOut() ? 1 : 0.1f;
   remainingWaitSeconds_ -= seconds * patienceLossFactor;
   const auto hasJustReached = [&](float secondsLimit) {
     return previousWaitSeconds > secondsLimit && remainingWaitSeconds_ <= secondsLimit;
   };
-  if (hasJustReached(config.CustomerWait01Sec)) SetSpeech(withoutTap, SpeechType::Wait01);
-  if (hasJustReached(config.CustomerWait02Sec)) SetSpeech(withoutTap, SpeechType::Wait02);
+  if (hasJustReached(config.CustomerWait01Sec)) SetSpeech(notCausedByTap, SpeechType::Wait01);
+  if (hasJustReached(config.CustomerWait02Sec)) SetSpeech(notCausedByTap, SpeechType::Wait02);
   const bool isCookComing = bool(OrderSeat->Staff);
   if (!hasJustReached(config.CustomerWait03Sec) || isCookComing) return;
   // The guest must complain before he leaves, so he stays until he can speak.
-  const bool hasComplained = SetSpeech(withoutTap, SpeechType::Wait03);
+  const bool hasComplained = SetSpeech(notCausedByTap, SpeechType::Wait03);
   if (!hasComplained) return void(remainingWaitSeconds_ = previousWaitSeconds);
   stage.Staff.DeregistOrder(*OrderSeat);
   SetCustomerState(MoveToEntrance);
@@ -152,9 +152,9 @@ void CustomerController::Pay() {
   const BigInteger payment = OutGameCustomerController::GetRandomlyRoundedPayment(SelectedFoodID, paysTwice ? 2 : 1);
   UserDataManager::UserRestaurantData.AddTableGold(seat.Facility->facilityNo, payment);
   seat.Facility->AddTip();
-  stage.Ingredient.RemovePreoccupation(ingredient);
+  stage.IngredientStock.RemovePreoccupation(ingredient);
   SoundManager::ActiveSound(SoundType::OutGame_EarnGold);
-  stage.SendSales(SelectedFoodID, 1, payment);
+  stage.ReportSalesToQuests(SelectedFoodID, 1, payment);
   seat.SetTableFood(CurrencyType::None);
 }
 
@@ -164,7 +164,7 @@ std::string CustomerController::SpeechKey(SpeechType type) const {
   if (type == SpeechType::None) {
     if (State == Entrance) return "";
     const bool hasGotDish = State == EatFood || State == MoveToEntrance;
-    const bool waitsForSoldOutFood = State == Order && OutGameStage::Instance()->Ingredient.IsSoldOut();
+    const bool waitsForSoldOutFood = State == Order && OutGameStage::Instance()->IngredientStock.IsSoldOut();
     type = hasGotDish ? SpeechType::Eat : waitsForSoldOutFood ? SpeechType::SoldOutFood : SpeechType::Normal;
   }
   switch (type) {

@@ -13,7 +13,7 @@
 #include "media/sprite_manager.h"
 #include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "restaurant/out_game_manager.h"
 #include "restaurant/out_game_stage.h"
 #include "restaurant/room_effects.h"
@@ -114,11 +114,12 @@ void FacilityObject::AddTip() {
   const bool isTutorialRunning = Session::Current().CurrentTutorial != TutorialType::None;
   if (!isTipTutorialDone && isTutorialRunning) return;
   if (!tipEffect_) {
-    const Vec2 tipPosition = Owner().WorldPosition() + tip;
+    const Vec2 tipPosition = Owner().WorldPosition() + tipOffset;
     tipEffect_ = EffectManager::Generate<Effect_Money_Tip>(EffectType::Resource_Money_Tip, tipPosition, *this);
     const bool areEntryPopupsOpen = !OutGameManager::IsInstance() || OutGameManager::Instance()->OpenSequence();
     constexpr bool onStart = false;
-    if (Session::Current().IsInDiner() && !areEntryPopupsOpen) Hooks::Get().CheckOnEnterOutGamePage(onStart);
+    if (Session::Current().IsInRestaurant() && !areEntryPopupsOpen)
+      GameCallbacks::Get().CheckOnEnterOutGamePage(onStart);
   }
   if (tipEffect_) tipEffect_->Refresh();
 }

@@ -48,11 +48,11 @@ class FacilityObject : public Component {
   bool OpenArea = false;  // whether the player can build the facility
 
   ::FacilityType facilityType = ::FacilityType::Deco;
-  int facilityNo = -1;  // the number among all facilities of this type; negative: can't be built or upgraded
-  Vec2 tip{0, 1.35f};   // offset of the gold
-  Vec2 center, foot;    // offsets of the facility's center and lower edge, at which tutorials and menus point
+  int facilityNo = -1;       // the number among all facilities of this type; negative: can't be built or upgraded
+  Vec2 tipOffset{0, 1.35f};  // offset of the gold
+  Vec2 center, foot;         // offsets of the facility's center and lower edge, at which tutorials and menus point
   std::vector<Ref<Object>> connectedObjects;  // other objects in the room that appear when the facility is built
-  FIELDS(facilityType, facilityNo, tip, center, foot, connectedObjects)
+  FIELDS(facilityType, facilityNo, tipOffset, center, foot, connectedObjects)
 
  private:
   void UpdateLevel();

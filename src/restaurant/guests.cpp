@@ -87,7 +87,7 @@ std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool 
   SellDishesForAbsence();
   int eatingCount = rollCount(0.5f, remainingCount);
   const int waitingOrOrdering = remainingCount - eatingCount;
-  const bool isSoldOut = stage_->Ingredient.GetCraftableRandomFoods() == CurrencyType::None;
+  const bool isSoldOut = stage_->IngredientStock.GetCraftableRandomFoods() == CurrencyType::None;
   // At least one guest waits for a dish, unless everything is sold out.
   int orderingCount =
       isSoldOut ? waitingOrOrdering : std::max(0, std::min(rollCount(1, waitingOrOrdering), waitingOrOrdering - 1));
@@ -97,10 +97,10 @@ std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool 
   // Chooses a dish for the guest, who starts in `state`. If nothing can be cooked, he starts in the state Order
   // instead.
   const auto startWithDish = [&](CustomerController& customer, CustomerState state) {
-    const CurrencyType food = stage_->Ingredient.GetCraftableRandomFoods();
+    const CurrencyType food = stage_->IngredientStock.GetCraftableRandomFoods();
     if (food == CurrencyType::None) return customer.SetPlace(CustomerState::Order);
     customer.SelectedFoodID = food;
-    stage_->Ingredient.AddPreoccupation(Function::GetIngredient(food));
+    stage_->IngredientStock.AddPreoccupation(Function::GetIngredient(food));
     customer.SetPlace(state);
     if (customer.State == CustomerState::WaitFood) waitCustomerList.push_back(&customer);
   };
@@ -142,7 +142,7 @@ void OutGameCustomerController::SellDishesForAbsence() {
   for (const CurrencyType food : Table_Food::Instance()->GetCookableFoodIDList()) {
     const CurrencyType ingredient = Function::GetIngredient(food);
     if (ingredient == CurrencyType::None || resourceData.GetCurrency(food) < 1) continue;
-    const int available = stage_->Ingredient.GetUnreservedCount(ingredient).ToInt();
+    const int available = stage_->IngredientStock.GetUnreservedCount(ingredient).ToInt();
     if (available < 1) continue;
     stock.push_back({ingredient, available});
     totalStock += stock.back().remaining;
@@ -185,7 +185,7 @@ void OutGameCustomerController::SellDishesForAbsence() {
       if (count > freeCount) resourceData.UseCurrency(entry.ingredient, count - freeCount, "Og_Food");
       restaurantData.AddTableGold(tables[i]->facilityNo, gold);
       tables[i]->AddTip();
-      stage_->SendSales(food, int(count), gold);
+      stage_->ReportSalesToQuests(food, int(count), gold);
       stage_->OfflineSales += int(count);
     }
   }

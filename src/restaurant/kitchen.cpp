@@ -101,9 +101,9 @@ void OutGameStaffController::OpenRestaurant(std::vector<CustomerController*> wai
 
 void OutGameStaffController::Update() {
   if (seatsWithOrder_.empty() || idleStaff_.empty()) return;
-  const CurrencyType food = stage_->Ingredient.GetCraftableRandomFoods();
+  const CurrencyType food = stage_->IngredientStock.GetCraftableRandomFoods();
   if (food == CurrencyType::None) return;
-  stage_->Ingredient.AddPreoccupation(Function::GetIngredient(food));
+  stage_->IngredientStock.AddPreoccupation(Function::GetIngredient(food));
   StaffController& staff = *GetRandom().Pick(idleStaff_);
   std::erase(idleStaff_, &staff);
   InteractObject_Seat& seat = *GetRandom().Pick(seatsWithOrder_);

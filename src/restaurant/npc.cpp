@@ -19,7 +19,7 @@
 namespace {
 constexpr float noSecondsPassed = 0;
 
-UpgradeAbilityType GetSpeedAbility(const NPCController& npc) {
+UpgradeAbilityType GetSpeedAbilityType(const NPCController& npc) {
   return npc.AsCustomer() ? UpgradeAbilityType::OG_Customer_MoveSpeed : UpgradeAbilityType::OG_Staff_MoveSpeed;
 }
 
@@ -34,8 +34,8 @@ void NPCController::Initialize() {
   agent_ = Owner().Get<PathAgent>();
   animator_ = Owner().Get<Animator>();
   figure_ = Owner().Get<Figure>();
-  depthAlignment_ = Owner().Get<AlignDepthPosition>();
-  Listen(RelicManager::OnRefreshRelicAbility(GetSpeedAbility(*this)),
+  depthSorter_ = Owner().Get<AlignDepthPosition>();
+  Listen(RelicManager::OnRefreshRelicAbility(GetSpeedAbilityType(*this)),
          [this](float bonusPercent) { SetSpeed(bonusPercent); });
 }
 
@@ -43,7 +43,7 @@ void NPCController::Clear() {
   LeaveTarget();
   onWorkDone_ = nullptr;
   food_ = CurrencyType::None;
-  remainingHopRatio_ = 0;
+  remainingSeatHopRatio_ = 0;
   speech_.clear();
   remainingSpeechSeconds_ = secondsUntilTapReset_ = 0;
   tapCount_ = 0;
@@ -56,11 +56,11 @@ void NPCController::SetSpeed(float bonusPercent) {
 
 void NPCController::Appear(Vec2 position, std::string_view figureName) {
   SetFigure(figureName);
-  SetSpeed(RelicManager::GetRelicAbility(GetSpeedAbility(*this)));
-  depthAlignment_->SetEnabled(true);
+  SetSpeed(RelicManager::GetRelicAbility(GetSpeedAbilityType(*this)));
+  depthSorter_->SetEnabled(true);
   TeleportTo(position);
   state_ = NPCState::Idle;
-  animator_->SetNumber("State", int(state_));
+  animator_->SetIntParameter("State", int(state_));
 }
 
 void NPCController::SetFigure(std::string_view figureName) { figure_->SetFigure(figureName); }
@@ -68,7 +68,7 @@ void NPCController::SetFigure(std::string_view figureName) { figure_->SetFigure(
 void NPCController::SetState(NPCState state) {
   if (state == state_) return;
   state_ = state;
-  animator_->SetNumber("State", int(state));
+  animator_->SetIntParameter("State", int(state));
 }
 
 // ---- positions ----
@@ -87,36 +87,37 @@ void NPCController::TeleportTo(Vec2 position) {
 
 // Lets the guest hop onto a seat. While he sits, he is drawn at `depth`.
 void NPCController::Sit(Vec2 seatPosition, float depth) {
-  depthAlignment_->SetEnabled(false);
+  depthSorter_->SetEnabled(false);
   seatPosition_ = seatPosition;
-  hopOffset_ = Owner().WorldPosition() - seatPosition;
+  standingOffsetFromSeat_ = Owner().WorldPosition() - seatPosition;
   TeleportTo(seatPosition);
   isStandingUp_ = false;
-  const bool isNextToSeat = hopOffset_.Length() < 1;  // false if the restaurant opens with this guest on his seat
-  remainingHopRatio_ = isNextToSeat ? 1 : 0;
-  AdvanceHop(noSecondsPassed);
+  const bool isNextToSeat =
+      standingOffsetFromSeat_.Length() < 1;  // false if the restaurant opens with this guest on his seat
+  remainingSeatHopRatio_ = isNextToSeat ? 1 : 0;
+  UpdateSeatHop(noSecondsPassed);
   Owner().SetDepth(depth);
   SetState(NPCState::Sit);
 }
 
-void NPCController::AdvanceHop(float seconds) {
+void NPCController::UpdateSeatHop(float seconds) {
   constexpr float hopSeconds = 0.25f, maxHopHeight = 0.4f;
-  remainingHopRatio_ = std::max(remainingHopRatio_ - seconds / hopSeconds, 0.f);
+  remainingSeatHopRatio_ = std::max(remainingSeatHopRatio_ - seconds / hopSeconds, 0.f);
   const float distanceFromSeatRatio =
-      isStandingUp_ ? 1 - remainingHopRatio_ : remainingHopRatio_;  // 0: on the seat; 1: next to it
+      isStandingUp_ ? 1 - remainingSeatHopRatio_ : remainingSeatHopRatio_;  // 0: on the seat; 1: next to it
   const float hopHeight = 4 * maxHopHeight * distanceFromSeatRatio * (1 - distanceFromSeatRatio);
-  Owner().SetWorldPosition(seatPosition_ + hopOffset_ * distanceFromSeatRatio + Vec2{0, hopHeight});
-  const bool hasStoodUp = isStandingUp_ && remainingHopRatio_ == 0;
+  Owner().SetWorldPosition(seatPosition_ + standingOffsetFromSeat_ * distanceFromSeatRatio + Vec2{0, hopHeight});
+  const bool hasStoodUp = isStandingUp_ && remainingSeatHopRatio_ == 0;
   if (!hasStoodUp) return;
-  depthAlignment_->SetEnabled(true);
+  depthSorter_->SetEnabled(true);
   agent_->canMove = true;
 }
 
 // Lets the guest hop from his seat to `position`.
 void NPCController::StandUp(Vec2 position) {
-  hopOffset_ = position - seatPosition_;
+  standingOffsetFromSeat_ = position - seatPosition_;
   isStandingUp_ = true;
-  remainingHopRatio_ = 1;
+  remainingSeatHopRatio_ = 1;
   TeleportTo(position);
   SetState(NPCState::Idle);
 }
@@ -132,9 +133,9 @@ void NPCController::SetTarget(InteractObject* spot, bool mustWalk) {
   CurrentTarget = spot;
   if (!mustWalk) return;
   agent_->GoTo(spot->GetNPCPosition(*this));
-  const bool isHopping = remainingHopRatio_ > 0;
-  agent_->canMove = !isHopping;
-  if (isHopping) AdvanceHop(noSecondsPassed);
+  const bool isSeatHopRunning = remainingSeatHopRatio_ > 0;
+  agent_->canMove = !isSeatHopRunning;
+  if (isSeatHopRunning) UpdateSeatHop(noSecondsPassed);
   const bool carriesDish = AsStaff() && food_ != CurrencyType::None;
   SetState(carriesDish ? NPCState::Deliver : NPCState::Move);
 }
@@ -171,7 +172,7 @@ void NPCController::OnUpdate(float seconds) {
   if (remainingSpeechSeconds_ > 0 && (remainingSpeechSeconds_ -= seconds) <= 0) speech_.clear();
   if (!IsVisible()) speech_.clear();
   if (secondsUntilTapReset_ > 0 && (secondsUntilTapReset_ -= seconds) <= 0) tapCount_ = 0;
-  if (remainingHopRatio_ > 0) AdvanceHop(seconds);
+  if (remainingSeatHopRatio_ > 0) UpdateSeatHop(seconds);
   if (agent_->canMove) {
     const float x = Owner().WorldPosition().x;
     const bool hasMovedSideways = std::abs(x - previousX_) > 1e-4f;
@@ -228,12 +229,12 @@ bool NPCController::IsVisible() const {
   return isOpaque && isOnScreen;
 }
 
-bool NPCController::SetSpeech(bool isTouch, SpeechType type) {
+bool NPCController::SetSpeech(bool isCausedByTap, SpeechType type) {
   const GameConfigManager& config = *GameConfigManager::Instance();
   const bool canSpeak = remainingSpeechSeconds_ <= 0 && IsVisible() && !IsSpeakerNearby();
-  if (!isTouch && !canSpeak) return false;
+  if (!isCausedByTap && !canSpeak) return false;
   remainingSpeechSeconds_ = config.SpeechOnTime;  // even if no line is said below, so that the next attempt comes later
-  if (isTouch) {
+  if (isCausedByTap) {
     secondsUntilTapReset_ = config.SpeechResetTime;
     ++tapCount_;
     if (tapCount_ >= config.AngrySpeechCount) type = SpeechType::Angry;

@@ -54,10 +54,10 @@ class NPCController : public PoolItem {
   float GetTotalWorkSeconds() const { return totalWorkSeconds_; }
 
   // ---- speech and food ----
-  // Values of `isTouch` in SetSpeech.
-  static constexpr bool afterTap = true, withoutTap = false;
+  // Values of `isCausedByTap` in SetSpeech.
+  static constexpr bool causedByTap = true, notCausedByTap = false;
   // Says a random line of this type. Returns false if the guest or cook can't speak now.
-  bool SetSpeech(bool isTouch, SpeechType type);
+  bool SetSpeech(bool isCausedByTap, SpeechType type);
   void Say(std::string text);
   const std::string& Speech() const { return speech_; }
   double SpeechStartTime() const { return speechStartTime_; }  // in game seconds
@@ -82,16 +82,16 @@ class NPCController : public PoolItem {
   void SetSpeed(float bonusPercent);
   void Arrive();
   void LeaveTarget();
-  void AdvanceHop(float seconds);
+  void UpdateSeatHop(float seconds);
   PathAgent* agent_ = nullptr;
   Animator* animator_ = nullptr;
   Figure* figure_ = nullptr;
-  AlignDepthPosition* depthAlignment_ = nullptr;
+  AlignDepthPosition* depthSorter_ = nullptr;
   NPCState state_ = NPCState::Idle;
   float speed_ = 1, previousX_ = 0;
-  // A guest hops from `seatPosition_ + hopOffset_` onto his seat, and later back.
-  Vec2 seatPosition_, hopOffset_;
-  float remainingHopRatio_ = 0;  // 1 when the hop begins, 0 when it has ended
+  // A guest hops from `seatPosition_ + standingOffsetFromSeat_` onto his seat, and later back.
+  Vec2 seatPosition_, standingOffsetFromSeat_;
+  float remainingSeatHopRatio_ = 0;  // 1 when the hop begins, 0 when it has ended
   bool isStandingUp_ = false;
   float workedSeconds_ = 0, totalWorkSeconds_ = 0;
   std::function<void()> onWorkDone_;

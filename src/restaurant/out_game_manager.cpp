@@ -13,7 +13,7 @@
 #include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/chapters.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "restaurant/out_game_stage.h"
 #include "shop/packages.h"
 #include "tables/dungeon.h"
@@ -46,7 +46,7 @@ void OutGameManager::RequestRiftWeek() const {
                               Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
   const bool isGameStart = !Session::Current().HasLoadedScene;  // since the start, or since another save was loaded
   const bool isWeekKnown = rankManager.currentState.weekNo > 0 && rankManager.currentState.GetRemainTime() >= 0;
-  if (!isGameStart) rankManager.SendMissingFloors();
+  if (!isGameStart) rankManager.SendTowerFloorsIfNeeded();
   const bool hasUnsentPoints = UserDataManager::UserRiftData.UnsentPoint > 0;
   const int lastPlayedWeek = UserDataManager::UserRiftData.WeekNo;
   const bool mustRequestWeek = isRiftUnlocked && (!isWeekKnown || isGameStart || hasUnsentPoints);
@@ -54,7 +54,7 @@ void OutGameManager::RequestRiftWeek() const {
     rankManager.RequestRiftGetWeekState(lastPlayedWeek, [lastPlayedWeek](Outcome outcome) {
       // Before the player's first battle in the rift, the server needs his name.
       const bool hasNeverPlayedRift = lastPlayedWeek == 0;
-      if (outcome == Outcome::Done && hasNeverPlayedRift) Hooks::Get().RequestUpdateUserInfo();
+      if (outcome == Outcome::Done && hasNeverPlayedRift) GameCallbacks::Get().RequestUpdateUserInfo();
     });
   else
     rankManager.riftStateUpdateNotification.Emit();
@@ -83,7 +83,7 @@ Routine OutGameManager::ShowEntryPopups() {
   }
   isShowingEntryPopups_ = false;
   constexpr bool onStart = true;
-  Hooks::Get().CheckOnEnterOutGamePage(onStart);
+  GameCallbacks::Get().CheckOnEnterOutGamePage(onStart);
 }
 
 void OutGameManager::RemoveRoom() {

@@ -26,8 +26,8 @@ COMPONENT(OutGameStage)
 
 void OutGameStage::Begin(int restaurantNo) {
   RestaurantNo = restaurantNo;
-  Ingredient.UpdateSoldOut();
-  Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { Ingredient.UpdateSoldOut(); });
+  IngredientStock.UpdateSoldOut();
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { IngredientStock.UpdateSoldOut(); });
   Listen(PlayerDataChanged(PlayerTopic::Deck), [this] { Staff.SwapStaff(); });
   Listen(PlayerDataChanged(PlayerTopic::Food), [this] { Customer.GenerateCustomer(); });
   Facility.Initialize(*this);
@@ -71,10 +71,10 @@ void OutGameStage::Clear() {
   Facility.Clear();
   Customer.Clear();
   Staff.Clear();
-  Ingredient.Clear();
+  IngredientStock.Clear();
 }
 
-void OutGameStage::SendSales(CurrencyType food, int dishCount, const BigInteger& gold) const {
+void OutGameStage::ReportSalesToQuests(CurrencyType food, int dishCount, const BigInteger& gold) const {
   const TableFoodData* foodData = Table_Food::Instance()->GetFoodData(food);
   if (foodData) QuestManager::SendUserEventAction(UserEventType::SellDish, dishCount, foodData->Chapter);
   QuestManager::SendUserEventAction(UserEventType::FoodRevenue, gold);
@@ -113,7 +113,7 @@ void OutGameStage::SetSpeech() {
   const bool isCook = speakerIndex < Staff.StaffCount();
   NPCController* speaker = isCook ? static_cast<NPCController*>(Staff.GetRandomStaff())
                                   : static_cast<NPCController*>(Customer.GetRandomCustomer());
-  if (speaker) speaker->SetSpeech(NPCController::withoutTap, SpeechType::None);
+  if (speaker) speaker->SetSpeech(NPCController::notCausedByTap, SpeechType::None);
 }
 
 // ---- camera ----
@@ -126,11 +126,11 @@ void OutGameStage::FitCamera(float topMenuEdge, float bottomMenuEdge) {
   if (isFirstCall) initialCameraHalfHeight_ = camera->halfHeight, initialCameraY_ = cameraObject.Position().y;
   camera->halfHeight = initialCameraHalfHeight_;
   cameraObject.SetPosition({cameraObject.Position().x, initialCameraY_});
-  // Zooms out until the part of the restaurant in `visibleRange` fits between the menus.
+  // Zooms out until the part of the restaurant in `roomBottomAndTop` fits between the menus.
   const float topMenuY = Function::UIToWorldPoint(*camera, {0, topMenuEdge}).y;
   const float bottomMenuY = Function::UIToWorldPoint(*camera, {0, bottomMenuEdge}).y;
-  const float cameraTop = 2 * visibleRange.y - topMenuY;
-  const float cameraBottom = 2 * visibleRange.x - bottomMenuY;
+  const float cameraTop = 2 * roomBottomAndTop.y - topMenuY;
+  const float cameraBottom = 2 * roomBottomAndTop.x - bottomMenuY;
   const float neededHeight = cameraTop - cameraBottom, initialHeight = camera->VisibleArea().Size().y;
   camera->halfHeight *= std::max(1.f, neededHeight / initialHeight);
   cameraObject.SetPosition({cameraObject.Position().x, (cameraTop + cameraBottom) / 2});
@@ -139,9 +139,9 @@ void OutGameStage::FitCamera(float topMenuEdge, float bottomMenuEdge) {
 // ---- taps ----
 
 Object* OutGameStage::FindTappedObject(std::string_view colliderLayer, Vec2 worldPosition) const {
-  Overlaps& overlaps = GetWorld().GetOverlaps();
+  CollisionSystem& collisionSystem = GetWorld().GetCollisionSystem();
   std::vector<Collider*> tappedColliders;
-  overlaps.FindInCircle(worldPosition, rayRadius, overlaps.GetLayerMask(colliderLayer), tappedColliders);
+  collisionSystem.FindInCircle(worldPosition, tapRadius, collisionSystem.GetLayerMask(colliderLayer), tappedColliders);
   const auto distanceTo = [&](const Collider* collider) {
     return (collider->Owner().WorldPosition() - worldPosition).Length();
   };
@@ -153,13 +153,14 @@ Object* OutGameStage::FindTappedObject(std::string_view colliderLayer, Vec2 worl
 void OutGameStage::Tap(Vec2 worldPosition) {
   if (!Events.canRestaurantHandleTaps()) return Events.tappedOutsideFacilities.Emit();
   if (const Object* hit = FindTappedObject("RestaurantTip", worldPosition))
-    if (auto* tip = hit->GetInParents<Effect_Money_Tip>()) {
+    if (auto* tip = hit->GetInSelfOrParents<Effect_Money_Tip>()) {
       tip->GetMoney();
       return Events.tappedOutsideFacilities.Emit();
     }
   if (const Object* hit = FindTappedObject("RestaurantFacility", worldPosition))
-    if (auto* facility = hit->GetInParents<FacilityObject>()) return Events.facilityTapped.Emit(*facility);
+    if (auto* facility = hit->GetInSelfOrParents<FacilityObject>()) return Events.facilityTapped.Emit(*facility);
   Events.tappedOutsideFacilities.Emit();
   if (const Object* hit = FindTappedObject("NPC", worldPosition))
-    if (auto* npc = hit->GetInParents<NPCController>()) npc->SetSpeech(NPCController::afterTap, SpeechType::None);
+    if (auto* npc = hit->GetInSelfOrParents<NPCController>())
+      npc->SetSpeech(NPCController::causedByTap, SpeechType::None);
 }

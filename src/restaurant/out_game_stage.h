@@ -3,7 +3,7 @@
 //
 // OutGameStage has six controllers. They are implemented in these files:
 //   facilities.cpp   Interact, Upgrade and Facility
-//   kitchen.cpp      Ingredient and Staff
+//   kitchen.cpp      IngredientStock and Staff
 //   guests.cpp       Customer
 #pragma once
 
@@ -136,23 +136,23 @@ class OutGameStage : public SceneSingleton<OutGameStage> {
   // Zooms the camera so that the menus don't cover the restaurant. The parameters are y coordinates on the canvas.
   void FitCamera(float topMenuEdge, float bottomMenuEdge);
   float SpeedUp() const { return speedUp_; }  // the factor by which all guests and cooks are faster than usual
-  void SendSales(CurrencyType food, int dishCount, const BigInteger& gold) const;  // tells quests about sold dishes
+  void ReportSalesToQuests(CurrencyType food, int dishCount, const BigInteger& gold) const;
 
   int RestaurantNo = 0;
   int OfflineSales = 0;  // number of dishes sold while the player was away; 0 after a cook has told him the number
   OutGameInteractController Interact;
   OutGameUpgradeController Upgrade;
   OutGameFacilityController Facility;
-  OutGameIngredientController Ingredient;
+  OutGameIngredientController IngredientStock;
   OutGameCustomerController Customer;
   OutGameStaffController Staff;
   RestaurantEvents Events;
 
-  std::vector<int> customerNoList{1};  // the values of CustomerController::CustomerNo in this restaurant
-  Vec2 speechTimeRange{4, 9};          // minimum and maximum seconds between two speech bubbles
-  float rayRadius = 0.2f;              // a tap hits objects within this distance, in units of the world
-  Vec2 visibleRange{-7.5f, 8.65f};     // lowest and highest y in the world that menus must not cover
-  FIELDS(customerNoList, speechTimeRange, rayRadius, visibleRange)
+  std::vector<int> customerNoList{1};   // the values of CustomerController::CustomerNo in this restaurant
+  Vec2 speechTimeRange{4, 9};           // minimum and maximum seconds between two speech bubbles
+  float tapRadius = 0.2f;               // a tap hits objects within this distance, in units of the world
+  Vec2 roomBottomAndTop{-7.5f, 8.65f};  // lowest and highest y in the world that menus must not cover
+  FIELDS(customerNoList, speechTimeRange, tapRadius, roomBottomAndTop)
 
  protected:
   void OnUpdate(float seconds) override;

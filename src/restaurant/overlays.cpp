@@ -10,7 +10,7 @@ COMPONENT(UIItem_Main_ProgressGauge)
 COMPONENT(UIItem_Main_SpeechFood)
 COMPONENT(UIItem_Main_SpeechBubble)
 
-void NPCOverlay::OnCreated() { npc_ = Owner().GetInParents<NPCController>(); }
+void NPCOverlay::OnCreated() { npc_ = Owner().GetInSelfOrParents<NPCController>(); }
 
 Matrix NPCOverlay::GetTransform(float secondsSinceShown, float finalScale) const {
   constexpr float growSeconds = 0.2f;
@@ -30,11 +30,11 @@ void UIItem_Main_ProgressGauge::Draw(Painter& painter) const {
   const Matrix transform = GetTransform();
   constexpr Vec2 frameThickness{8, 8};
   const Vec2 frameHalfSize = size / (2 * worldUnitsPerArtUnit), fillHalfSize = frameHalfSize - frameThickness;
-  painter.DrawStretched(frame, {-frameHalfSize, frameHalfSize}, transform, Style());
+  painter.DrawStretched(frame, {-frameHalfSize, frameHalfSize}, transform, GetPaintStyle());
   const float progress = std::clamp(GetNPC().WorkRatio(), 0.f, 1.f);
   const float fillRightX = Lerp(-fillHalfSize.x, fillHalfSize.x, progress);
   painter.PushClip({-fillHalfSize, {fillRightX, fillHalfSize.y}}, transform);
-  painter.DrawStretched(fill, {-fillHalfSize, fillHalfSize}, transform, Style());
+  painter.DrawStretched(fill, {-fillHalfSize, fillHalfSize}, transform, GetPaintStyle());
   painter.PopClip();
 }
 
@@ -42,11 +42,10 @@ void UIItem_Main_SpeechFood::Draw(Painter& painter) const {
   const CurrencyType dish = GetNPC().Food();
   if (dish == CurrencyType::None) return;
   const Matrix transform = GetTransform(GetNPC().SecondsSinceFoodShown(), size);
-  if (!bubble.empty()) painter.Draw(Picture::Load(bubble), transform, Style());
+  if (!bubblePictureName.empty()) painter.Draw(Picture::Load(bubblePictureName), transform, GetPaintStyle());
   constexpr float dishScale = 0.68f;
-  const Vec2 dishOffset = food;
   const Matrix dishTransform = transform * Matrix{dishScale, 0, 0, dishScale, dishOffset};
-  painter.Draw(Picture::Load(SpriteManager::GetSprite(dish)), dishTransform, Style());
+  painter.Draw(Picture::Load(SpriteManager::GetSprite(dish)), dishTransform, GetPaintStyle());
 }
 
 // Draws newer bubbles in front of older bubbles.
@@ -97,12 +96,12 @@ void UIItem_Main_SpeechBubble::Draw(Painter& painter) const {
               right = (visibleArea.max.x - transform.translation.x) / worldUnitsPerArtUnit - 12;
   const Vec2 shift{std::max(left - body.min.x, 0.f) + std::min(right - body.max.x, 0.f), 0};
   body = {body.min + shift, body.max + shift};
-  painter.DrawStretched(background, body, transform, Style());
+  painter.DrawStretched(background, body, transform, GetPaintStyle());
   if (isBelowSpeaker_)
     // The tail points up to the speaker's mouth.
-    painter.DrawStretched(tailUp, {{-24, -tailLength - 10}, {24, 24 - tailLength}}, transform, Style());
+    painter.DrawStretched(tailUp, {{-24, -tailLength - 10}, {24, 24 - tailLength}}, transform, GetPaintStyle());
   else
-    painter.DrawStretched(tailDown, {{-30, tailLength - 32}, {30, tailLength + 24}}, transform, Style());
+    painter.DrawStretched(tailDown, {{-30, tailLength - 32}, {30, tailLength + 24}}, transform, GetPaintStyle());
   painter.DrawText(layout_, style, transform * Matrix{1, 0, 0, 1, body.min + padding.min + Vec2{0, layout_.size.y}},
-                   layout_.size.x, Style());
+                   layout_.size.x, GetPaintStyle());
 }

@@ -22,7 +22,7 @@ void Effect_Money_Tip::Refresh() {
   const std::string amountText = Function::MoneyFormatter::GetMoneyString(gold, CurrencyType::Gold);
   moneyText->SetText(amountText);
   const float extraLetterCount = float(amountText.size()) - 1;
-  if (parent) parent->SetPosition({-shiftX * extraLetterCount, parent->Position().y});
+  if (amountGroup) amountGroup->SetPosition({-shiftPerLetter * extraLetterCount, amountGroup->Position().y});
 }
 
 void Effect_Money_Tip::GetMoney() {

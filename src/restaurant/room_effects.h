@@ -16,9 +16,10 @@ class Effect_Money_Tip : public Effect {
   void ReturnEffect() override;
 
   Ref<TextVisual> moneyText;
-  Ref<Object> parent;  // moved to the left by `shiftX` for each letter after the first, so that the text is centered
-  float shiftX = 0;
-  FIELDS_AFTER(Effect, moneyText, parent, shiftX)
+  // Moved to the left by `shiftPerLetter` for each letter after the first, so that the text is centered.
+  Ref<Object> amountGroup;
+  float shiftPerLetter = 0;
+  FIELDS_AFTER(Effect, moneyText, amountGroup, shiftPerLetter)
 
  private:
   Handle<FacilityObject> table_;

@@ -44,7 +44,7 @@ void InteractObject_Grill::SetActiveTool(bool active) {
   if (active && !toolEffect_) {
     const bool isPan = GetRandom().Chance(0.5f);
     const EffectType toolType = isPan ? EffectType::InteractObject_Frypan : EffectType::InteractObject_Pot;
-    toolEffect_ = EffectManager::Generate(toolType, Owner().WorldPosition() + tool);
+    toolEffect_ = EffectManager::Generate(toolType, Owner().WorldPosition() + toolOffset);
     if (toolEffect_) toolEffect_->Owner().SetDepth(Facility->Owner().WorldDepth() - 0.1f);
   } else if (!active && toolEffect_) {
     toolEffect_->ReturnEffect();

@@ -45,8 +45,8 @@ class InteractObject_Grill : public InteractObject {
   void ArriveNPC(NPCController& npc) override;
   void Clear() override { SetActiveTool(false); }
 
-  Vec2 tool{0, 2.5f};  // offset of the pan or pot
-  FIELDS_AFTER(InteractObject, tool)
+  Vec2 toolOffset{0, 2.5f};  // offset of the pan or pot
+  FIELDS_AFTER(InteractObject, toolOffset)
 
  private:
   void SetActiveTool(bool active);

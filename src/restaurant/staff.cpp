@@ -109,8 +109,9 @@ void StaffController::OnUpdate(float seconds) {
   const OutGameInteractController& spots = OutGameStage::Instance()->Interact;
   if (State == Wait) {
     remainingIdleSeconds_ -= seconds;
-    const bool mustWalk = remainingIdleSeconds_ < 0 && spots.GetBlankInteractObject(FacilityType::StaffWait, forStaff);
-    if (mustWalk) return SetStaffState(MoveToWait);
+    const bool shouldChangeWaitingSpot =
+        remainingIdleSeconds_ < 0 && spots.GetBlankInteractObject(FacilityType::StaffWait, forStaff);
+    if (shouldChangeWaitingSpot) return SetStaffState(MoveToWait);
   }
   constexpr float searchProbability = 0.3f;
   const bool needsFirePit = State == MoveToCook && !CookSeat;
@@ -121,6 +122,6 @@ void StaffController::OnUpdate(float seconds) {
 
 std::string StaffController::SpeechKey(SpeechType type) const {
   if (type == SpeechType::Angry) return PickSpeechKey("Speech_Angry_");
-  return PickSpeechKey(OutGameStage::Instance()->Ingredient.IsSoldOut() ? "Speech_SoldOut_Staff_"
-                                                                        : "Speech_Normal_Staff_");
+  return PickSpeechKey(OutGameStage::Instance()->IngredientStock.IsSoldOut() ? "Speech_SoldOut_Staff_"
+                                                                             : "Speech_Normal_Staff_");
 }

@@ -26,7 +26,7 @@ float GetCrystalJarFillRatio() {
   return crystals < halfAmount ? lowerHalfRatio * 0.5f : 0.5f + upperHalfRatio * 0.5f;
 }
 
-size_t GetCrystalJarSpriteIndex() {
+size_t GetCrystalJarFillStage() {
   const float fillRatio = GetCrystalJarFillRatio();
   return fillRatio <= 0 ? 0 : fillRatio < 0.5f ? 1 : fillRatio < 1 ? 2 : 3;
 }

@@ -11,7 +11,7 @@ constexpr int CrystalJarSteps = 2;
 
 // Returns the row for this step in the shop's table. Its `Reward` is the number of crystals that the jar must contain.
 const TableShopPriceData* GetCrystalJarProduct(int step);
-float GetCrystalJarFillRatio();     // 0: empty; 0.5: half full, enough for step 1; 1 or more: full, enough for step 2
-size_t GetCrystalJarSpriteIndex();  // 0: empty, 1: less than half full, 2: half full, 3: full
-bool CanBuyCrystalJar(int step);    // each step can be bought once; step 2 only after step 1
-bool BuyCrystalJar(int step);       // returns false and changes nothing if the step can't be bought now
+float GetCrystalJarFillRatio();   // 0: empty; 0.5: half full, enough for step 1; 1 or more: full, enough for step 2
+size_t GetCrystalJarFillStage();  // 0: empty, 1: less than half full, 2: half full, 3: full
+bool CanBuyCrystalJar(int step);  // each step can be bought once; step 2 only after step 1
+bool BuyCrystalJar(int step);     // returns false and changes nothing if the step can't be bought now

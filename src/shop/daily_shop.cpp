@@ -16,7 +16,7 @@
 namespace {
 UserShopData& Shop() { return UserDataManager::UserShopData; }
 
-void UseResetAndReplaceOffers(bool byAdvert) {
+void SpendReplacementAndReplaceOffers(bool byAdvert) {
   Shop().UseResetCount(byAdvert);
   Shop().ResetDailyShopInfo();
   Analytics::LogDesignEvent(byAdvert ? "Ads:RV:RestDailyShop" : "Shop:DailyShop:Reset");
@@ -27,7 +27,7 @@ bool BuyDailyOffer(int no) {
   const DailyShopData* currentOffer = Shop().GetDailyShopInfo(no);
   const TableDailyShopData* row =
       currentOffer ? Table_Shop::Instance()->GetTableDailyShopData(no, currentOffer->ItemNo) : nullptr;
-  if (!row || currentOffer->SoldOut || !UserResourceManager::CanGrant(row->RewardType)) return false;
+  if (!row || currentOffer->SoldOut || !UserResourceManager::CanGrantDirectly(row->RewardType)) return false;
   const DailyShopData offer = *currentOffer;  // a copy, because SoldOutDailyShopItem changes the original
   const std::string eventName = fmt::format("S_Day_{}_{}", offer.No, offer.ItemNo);
   const bool isPaid = UserDataManager::UserResourceData.UseCurrency(row->PriceType, offer.PriceValue, eventName);
@@ -42,8 +42,7 @@ bool BuyDailyOffer(int no) {
   } else {
     rewards[row->RewardType] = {amount};
   }
-  constexpr bool mustGrant = true;
-  UserResourceManager::SetRewardReceivedPopup(rewards, eventName, {}, mustGrant);
+  UserResourceManager::SetRewardReceivedPopup(rewards, eventName, {}, alsoGrant);
   Analytics::LogDesignEvent(fmt::format("Shop:DailyShop:{}_{}", offer.No, offer.ItemNo));
   return true;
 }
@@ -53,7 +52,7 @@ void PayAndReplaceDailyOffers(bool byAdvert) {
     const auto hasAdvertsLeft = [] { return Shop().ResetCount_Ads > 0; };
     if (hasAdvertsLeft())
       AdsManager::Instance()->ShowRewardVideo([hasAdvertsLeft, byAdvert](bool isWatched) {
-        if (isWatched && hasAdvertsLeft()) UseResetAndReplaceOffers(byAdvert);
+        if (isWatched && hasAdvertsLeft()) SpendReplacementAndReplaceOffers(byAdvert);
       });
     return;
   }
@@ -61,11 +60,11 @@ void PayAndReplaceDailyOffers(bool byAdvert) {
   const CurrencyType priceType = config.DailyShopResetCount_CurrenyType;
   const BigInteger price = config.DailyShopResetCount_Currency_Value;
   const bool costsCrystals = priceType == CurrencyType::Crystal;
-  const bool hasPaidResetsLeft = Shop().ResetCount_Currency > 0;
-  if (!hasPaidResetsLeft || (costsCrystals && !Network::RequireConnection())) return;
+  const bool hasPaidReplacementsLeft = Shop().ResetCount_Currency > 0;
+  if (!hasPaidReplacementsLeft || (costsCrystals && !Network::RequireConnection())) return;
   const bool isPaid = UserDataManager::UserResourceData.UseCurrency(priceType, price, "S_Day_Reset");
   if (!isPaid) return;
-  UseResetAndReplaceOffers(byAdvert);
+  SpendReplacementAndReplaceOffers(byAdvert);
   constexpr bool isLevelUp = false, mustUpload = true;
-  if (costsCrystals) Hooks::Get().CheckSaveInterval(isLevelUp, mustUpload);
+  if (costsCrystals) GameCallbacks::Get().CheckSaveInterval(isLevelUp, mustUpload);
 }

@@ -35,25 +35,25 @@ const TableExchangeData* FindRow(int page, int exchangeNo) {
 }
 const UserHeroData& HeroData() { return UserDataManager::UserHeroData; }
 
-// Returns what the player gets in an exchange, or `notOffered`. On the page with random heroes, also chooses
-// `chosenHero`.
-Reward ChooseRewardAndHero(const TableExchangeData& row, CharacterType& chosenHero) {
-  constexpr Reward notOffered{};
+// Returns what the player gets in an exchange, or `noReward`. On the page with random heroes, also chooses
+// `requestedOrRolledHero`.
+Reward ChooseRewardAndHero(const TableExchangeData& row, CharacterType& requestedOrRolledHero) {
+  constexpr Reward noReward{};
   if (row.Page == randomHeroPage) {
     const Reward reward = GetRewards(row)[0];
     const std::vector<CharacterType> heroes = reward.GetHeroes();
-    chosenHero = heroes.empty() ? CharacterType::None : GetRandom().Pick(heroes);
-    return heroes.empty() ? notOffered : reward;
+    requestedOrRolledHero = heroes.empty() ? CharacterType::None : GetRandom().Pick(heroes);
+    return heroes.empty() ? noReward : reward;
   }
-  const bool wantsCurrency = chosenHero == CharacterType::None;
+  const bool wantsCurrency = requestedOrRolledHero == CharacterType::None;
   for (const Reward& reward : GetRewards(row)) {
     if (reward.amount < 1) continue;
-    const bool isChosen = wantsCurrency
-                              ? !reward.GivesHeroCards()
-                              : Contains(reward.GetHeroes(), chosenHero) && !HeroData().IsFullyAwake(chosenHero);
+    const bool isChosen = wantsCurrency ? !reward.GivesHeroCards()
+                                        : Contains(reward.GetHeroes(), requestedOrRolledHero) &&
+                                              !HeroData().IsFullyAwake(requestedOrRolledHero);
     if (isChosen) return reward;
   }
-  return notOffered;
+  return noReward;
 }
 }  // namespace
 
@@ -65,7 +65,7 @@ int GetAffordableExchangeCount(int page, int exchangeNo) {
   return affordableCount > INT_MAX ? INT_MAX : affordableCount.ToInt();
 }
 
-std::vector<CharacterType> GetUnmaxedExchangeHeroes(int page, int exchangeNo) {
+std::vector<CharacterType> GetExchangeHeroesNotFullyAwake(int page, int exchangeNo) {
   std::vector<CharacterType> heroes;
   if (const TableExchangeData* row = FindRow(page, exchangeNo))
     for (const Reward& reward : GetRewards(*row))
@@ -74,17 +74,18 @@ std::vector<CharacterType> GetUnmaxedExchangeHeroes(int page, int exchangeNo) {
   return heroes;
 }
 
-bool HasOnlyMaxedHeroes(int page, int exchangeNo) {
+bool OffersOnlyFullyAwakeHeroes(int page, int exchangeNo) {
   const TableExchangeData* row = FindRow(page, exchangeNo);
   return row && std::ranges::any_of(GetRewards(*row), &Reward::GivesHeroCards) &&
-         GetUnmaxedExchangeHeroes(page, exchangeNo).empty();
+         GetExchangeHeroesNotFullyAwake(page, exchangeNo).empty();
 }
 
-std::optional<ExchangeResult> Exchange(int page, int exchangeNo, int count, CharacterType chosenHero) {
+std::optional<ExchangeResult> Exchange(int page, int exchangeNo, int count, CharacterType requestedHero) {
   const TableExchangeData* row = FindRow(page, exchangeNo);
   if (!row || count < 1) return {};
   if (page == randomHeroPage) count = 1;
-  const Reward reward = ChooseRewardAndHero(*row, chosenHero);
+  CharacterType receivedHero = requestedHero;
+  const Reward reward = ChooseRewardAndHero(*row, receivedHero);
   const bool isOffered = reward.amount > 0;
   if (!isOffered) return {};
   const BigInteger price = BigInteger(row->PriceValue) * count;
@@ -92,14 +93,14 @@ std::optional<ExchangeResult> Exchange(int page, int exchangeNo, int count, Char
       UserDataManager::UserResourceData.UseCurrency(row->PriceType, price, fmt::format("S_Exchange_{}", exchangeNo));
   if (!isPaid) return {};
 
-  ExchangeResult result{chosenHero, reward.type, BigInteger(reward.amount) * count};
-  if (chosenHero == CharacterType::None) {
+  ExchangeResult result{receivedHero, reward.type, BigInteger(reward.amount) * count};
+  if (receivedHero == CharacterType::None) {
     UserDataManager::UserResourceData.AddCurrency(reward.type, result.amount);
     return result;
   }
   result.currency = CurrencyType::None;
-  result.isNew = !HeroData().HeroCardLevelDictionary.contains(chosenHero);
-  result.isSoulStone = HeroData().IsFullyAwake(chosenHero);
-  UserDataManager::UserHeroData.AddHeroCard(chosenHero, result.amount.ToInt());
+  result.isNew = !HeroData().HeroCardLevelDictionary.contains(receivedHero);
+  result.isSoulStone = HeroData().IsFullyAwake(receivedHero);
+  UserDataManager::UserHeroData.AddHeroCard(receivedHero, result.amount.ToInt());
   return result;
 }

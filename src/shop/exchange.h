@@ -26,10 +26,10 @@ struct ExchangeResult {
 // Returns how many times the player can pay for the exchange.
 int GetAffordableExchangeCount(int page, int exchangeNo);
 // Returns the offered heroes who can use more cards.
-std::vector<CharacterType> GetUnmaxedExchangeHeroes(int page, int exchangeNo);
+std::vector<CharacterType> GetExchangeHeroesNotFullyAwake(int page, int exchangeNo);
 // Returns true if the exchange offers heroes, but none of them can use more cards.
-bool HasOnlyMaxedHeroes(int page, int exchangeNo);
-// Makes an exchange `count` times, or returns std::nullopt if the exchange isn't possible. `chosenHero` is only needed
-// if the player can choose a hero.
+bool OffersOnlyFullyAwakeHeroes(int page, int exchangeNo);
+// Makes an exchange `count` times, or returns std::nullopt if the exchange isn't possible. `requestedHero` is only
+// needed if the player can choose a hero.
 std::optional<ExchangeResult> Exchange(int page, int exchangeNo, int count = 1,
-                                       CharacterType chosenHero = CharacterType::None);
+                                       CharacterType requestedHero = CharacterType::None);

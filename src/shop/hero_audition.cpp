@@ -16,7 +16,7 @@
 #include "tables/character.h"
 
 namespace {
-constexpr int maxSpecialRecruits = 2, maxCardMultiplier = 3;
+constexpr int maxSpecialRecruits = 2, maxCardCountMultiplier = 3;
 
 UserShopData& Shop() { return UserDataManager::UserShopData; }
 bool IsRecruitTutorialRunning() {
@@ -27,16 +27,16 @@ bool Pay(const SpecialRecruitPrice& price, const std::string& eventName) {
   return UserDataManager::UserResourceData.UseCurrency(price.type, price.amount, eventName);
 }
 
-int RollHeroNumber(const OrderedMap<int, float>& percentByHeroNumber) {
+int RollOfferNo(const OrderedMap<int, float>& percentByOfferNo) {
   float remainingPercent = GetRandom().Float(0, 100);
-  int rolledNumber = 0;
-  for (const auto& [heroNumber, dropRatePercent] : percentByHeroNumber) {
+  int rolledOfferNo = 0;
+  for (const auto& [offerNo, dropRatePercent] : percentByOfferNo) {
     if (dropRatePercent <= 0) continue;
-    rolledNumber = heroNumber;
+    rolledOfferNo = offerNo;
     remainingPercent -= dropRatePercent;
     if (remainingPercent <= 0) break;
   }
-  return rolledNumber;
+  return rolledOfferNo;
 }
 }  // namespace
 
@@ -45,69 +45,70 @@ int GetSpecialRecruitCount() {
                                    [](const auto& offer) { return offer.second.IsRecruit; }));
 }
 
-const TableShopPriceData* GetNextSpecialRecruitRow(int cardMultiplier) {
+const TableShopPriceData* GetNextSpecialRecruitPriceRow(int cardCountMultiplier) {
   const int nextRecruitNo = GetSpecialRecruitCount() + 1;
   if (nextRecruitNo > maxSpecialRecruits) return nullptr;
-  return Table_Shop::Instance()->GetTableShopPriceData(
-      fmt::format("Hero_Special_{:02}_{:02}", nextRecruitNo, std::clamp(cardMultiplier, 1, maxCardMultiplier)));
+  return Table_Shop::Instance()->GetTableShopPriceData(fmt::format(
+      "Hero_Special_{:02}_{:02}", nextRecruitNo, std::clamp(cardCountMultiplier, 1, maxCardCountMultiplier)));
 }
 
-std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int cardMultiplier) {
-  const TableShopPriceData* row = GetNextSpecialRecruitRow(cardMultiplier);
+std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int cardCountMultiplier) {
+  const TableShopPriceData* row = GetNextSpecialRecruitPriceRow(cardCountMultiplier);
   if (!row) return {};
-  const bool isFirst = GetSpecialRecruitCount() == 0;
-  if (isFirst && IsRecruitTutorialRunning()) return SpecialRecruitPrice{row->PriceType, 0};
+  const bool isFirstFromBoard = GetSpecialRecruitCount() == 0;
+  if (isFirstFromBoard && IsRecruitTutorialRunning()) return SpecialRecruitPrice{row->PriceType, 0};
   // If the first recruit from a board costs gold or gems, the price rises after each first recruit.
-  const bool hasRisingPrice = row->PriceType == CurrencyType::Gold || row->PriceType == CurrencyType::Gem;
-  if (isFirst && hasRisingPrice)
+  const bool priceRisesWithEachBoard = row->PriceType == CurrencyType::Gold || row->PriceType == CurrencyType::Gem;
+  if (isFirstFromBoard && priceRisesWithEachBoard)
     if (const auto* priceStep = Table_Shop::Instance()->GetTableGotchaSpecialGold(Shop().SpecialRecruitGoldCount))
-      return SpecialRecruitPrice{row->PriceType, priceStep->Value * std::clamp(cardMultiplier, 1, maxCardMultiplier)};
+      return SpecialRecruitPrice{row->PriceType,
+                                 priceStep->Value * std::clamp(cardCountMultiplier, 1, maxCardCountMultiplier)};
   return SpecialRecruitPrice{row->PriceType, row->Price};
 }
 
-OrderedMap<int, float> GetSpecialRecruitDropRates(int cardMultiplier) {
-  const TableShopPriceData* row = GetNextSpecialRecruitRow(cardMultiplier);
+OrderedMap<int, float> GetSpecialRecruitDropRates(int cardCountMultiplier) {
+  const TableShopPriceData* row = GetNextSpecialRecruitPriceRow(cardCountMultiplier);
   const TableGotchaRatio* tierRates = row ? Table_Shop::Instance()->GetTableGotchaRatio(row->RewardType) : nullptr;
-  OrderedMap<Tier, std::vector<int>> heroNumbersByTier;
+  OrderedMap<Tier, std::vector<int>> offerNosByTier;
   if (tierRates)
-    for (const auto& [heroNumber, offer] : Shop().HeroSpecialRecruitDataDictionary)
+    for (const auto& [offerNo, offer] : Shop().HeroSpecialRecruitDataDictionary)
       if (const CharacterData* hero = Table_Character::Instance()->GetCharacterData(offer.CharacterType);
           hero && !offer.IsRecruit)
-        heroNumbersByTier[hero->Tier].push_back(heroNumber);
+        offerNosByTier[hero->Tier].push_back(offerNo);
   float sumOfTierRates = 0;
-  for (const Tier tier : heroNumbersByTier.Keys()) sumOfTierRates += tierRates->GetRatio(tier);
-  OrderedMap<int, float> percentByHeroNumber;
-  for (const auto& [tier, heroNumbers] : heroNumbersByTier) {
+  for (const Tier tier : offerNosByTier.Keys()) sumOfTierRates += tierRates->GetRatio(tier);
+  OrderedMap<int, float> percentByOfferNo;
+  for (const auto& [tier, offerNos] : offerNosByTier) {
     const float tierRatio =
-        sumOfTierRates > 0 ? tierRates->GetRatio(tier) / sumOfTierRates : 1 / float(heroNumbersByTier.size());
-    for (const int heroNumber : heroNumbers)
-      percentByHeroNumber[heroNumber] = 100 * tierRatio / float(heroNumbers.size());
+        sumOfTierRates > 0 ? tierRates->GetRatio(tier) / sumOfTierRates : 1 / float(offerNosByTier.size());
+    for (const int offerNo : offerNos) percentByOfferNo[offerNo] = 100 * tierRatio / float(offerNos.size());
   }
-  return percentByHeroNumber;
+  return percentByOfferNo;
 }
 
-std::optional<SpecialRecruitResult> RecruitSpecial(int cardMultiplier) {
-  cardMultiplier = std::clamp(cardMultiplier, 1, maxCardMultiplier);
-  const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(cardMultiplier);
-  const OrderedMap<int, float> dropRates = GetSpecialRecruitDropRates(cardMultiplier);
-  const bool isFirst = GetSpecialRecruitCount() == 0;
+std::optional<SpecialRecruitResult> RecruitSpecial(int cardCountMultiplier) {
+  cardCountMultiplier = std::clamp(cardCountMultiplier, 1, maxCardCountMultiplier);
+  const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(cardCountMultiplier);
+  const OrderedMap<int, float> dropRates = GetSpecialRecruitDropRates(cardCountMultiplier);
+  const bool isFirstFromBoard = GetSpecialRecruitCount() == 0;
   if (!price || dropRates.empty() || (!IsRecruitTutorialRunning() && !Network::RequireConnection())) return {};
-  if (!Pay(*price, isFirst ? "S_Contest_First" : "S_Contest_OneMore")) return {};
+  if (!Pay(*price, isFirstFromBoard ? "S_Contest_First" : "S_Contest_OneMore")) return {};
 
-  Analytics::LogDesignEvent(isFirst ? fmt::format("Shop:HeroSpecial:Recruit:{}", int(Shop().SpecialRecruitGoldCount))
-                                    : "Shop:HeroSpecial:OneMore");
-  Analytics::LogDesignEvent(fmt::format("Shop:HeroSpecial:CardCount:{}", cardMultiplier));
+  Analytics::LogDesignEvent(isFirstFromBoard
+                                ? fmt::format("Shop:HeroSpecial:Recruit:{}", int(Shop().SpecialRecruitGoldCount))
+                                : "Shop:HeroSpecial:OneMore");
+  Analytics::LogDesignEvent(fmt::format("Shop:HeroSpecial:CardCount:{}", cardCountMultiplier));
 
-  const int heroNumber = RollHeroNumber(dropRates), previousLevel = Shop().SpecialRecruitLevel;
-  const HeroRecruitSpecialData& offer = *Shop().GetHeroSpecialRecruitData(heroNumber);
+  const int offerNo = RollOfferNo(dropRates), previousLevel = Shop().SpecialRecruitLevel;
+  const HeroRecruitSpecialData& offer = *Shop().GetHeroSpecialRecruitData(offerNo);
   const UserHeroData& heroes = UserDataManager::UserHeroData;
-  SpecialRecruitResult result{heroNumber, offer.CharacterType, offer.Count * cardMultiplier};
+  SpecialRecruitResult result{offerNo, offer.CharacterType, offer.Count * cardCountMultiplier};
   if (Table_Character::Instance()->GetCharacterData(result.hero)->Tier != Tier::Legend) {
     result.isNew = !heroes.HeroCardLevelDictionary.contains(result.hero);
     result.isSoulStone = heroes.IsFullyAwake(result.hero);
   }
-  Shop().SetHeroSpecialRecruitSelected(heroNumber, cardMultiplier, price->amount);
-  if (isFirst) Shop().AddSpecialRecruitGoldCount();
+  Shop().SetHeroSpecialRecruitSelected(offerNo, cardCountMultiplier, price->amount);
+  if (isFirstFromBoard) Shop().AddSpecialRecruitGoldCount();
   result.isLevelUp = Shop().SpecialRecruitLevel > previousLevel;
   return result;
 }

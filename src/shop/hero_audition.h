@@ -18,7 +18,7 @@ struct SpecialRecruitPrice {
 
 // What the player has received for one recruit.
 struct SpecialRecruitResult {
-  int heroNumber = 0;  // the hero's number on the board
+  int offerNo = 0;  // the offer's number on the board
   CharacterType hero = CharacterType::None;
   int cards = 0;             // the number of cards, or of pieces if the hero is a legend
   bool isNew = false;        // the player didn't have this hero before
@@ -29,17 +29,17 @@ struct SpecialRecruitResult {
 int GetSpecialRecruitCount();  // how many heroes of the present board the player has recruited: 0 to 2
 
 // The player can pay a higher price to get two or three times as many cards. In the following functions,
-// `cardMultiplier` is 1, 2 or 3.
+// `cardCountMultiplier` is 1, 2 or 3.
 
 // Returns the row of the shop's table with the price and the drop rates of the next recruit. Returns null if the player
 // has already recruited two heroes from this board.
-const TableShopPriceData* GetNextSpecialRecruitRow(int cardMultiplier);
-std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int cardMultiplier);  // empty if the row is null
+const TableShopPriceData* GetNextSpecialRecruitPriceRow(int cardCountMultiplier);
+std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int cardCountMultiplier);  // empty if the row is null
 
-// Returns the probability of each remaining hero in percent, by the hero's number on the board.
-OrderedMap<int, float> GetSpecialRecruitDropRates(int cardMultiplier);
+// Returns the probability of each remaining hero in percent, by the offer's number on the board.
+OrderedMap<int, float> GetSpecialRecruitDropRates(int cardCountMultiplier);
 
-std::optional<SpecialRecruitResult> RecruitSpecial(int cardMultiplier);  // empty if the player can't pay
+std::optional<SpecialRecruitResult> RecruitSpecial(int cardCountMultiplier);  // empty if the player can't pay
 
 bool IsSpecialRerollFree();   // a new board is free after two recruits from the present board, or when its time is over
 bool RerollSpecialRecruit();  // replaces the board by a new one; false: the player can't pay

@@ -30,16 +30,16 @@ UserShopData& ShopData() { return UserDataManager::UserShopData; }
 UserResourceData& ResourceData() { return UserDataManager::UserResourceData; }
 
 // Returns the permanent items of a package, such as passes.
-std::vector<CurrencyType> GetPermanentItems(const TableShopPackageData& package) {
-  std::vector<CurrencyType> permanentItems = package.RewardDictionary.Keys();
-  std::erase_if(permanentItems, [](CurrencyType type) { return !Function::IsPermanent(type); });
-  return permanentItems;
+std::vector<CurrencyType> GetItemsOwnedForever(const TableShopPackageData& package) {
+  std::vector<CurrencyType> itemsOwnedForever = package.RewardDictionary.Keys();
+  std::erase_if(itemsOwnedForever, [](CurrencyType type) { return !Function::IsOwnedForever(type); });
+  return itemsOwnedForever;
 }
 
 // Returns how many more times the player can buy the package, if it is restocked often enough.
-int GetTotalRemainingPurchases(const TableShopPackageData& package) {
-  if (const auto permanentItems = GetPermanentItems(package); !permanentItems.empty()) {
-    const bool isOwned = ResourceData().IsObtainCurrency(permanentItems.front());
+int GetLifetimePurchasesLeft(const TableShopPackageData& package) {
+  if (const auto itemsOwnedForever = GetItemsOwnedForever(package); !itemsOwnedForever.empty()) {
+    const bool isOwned = ResourceData().IsObtainCurrency(itemsOwnedForever.front());
     return isOwned ? 0 : 1;
   }
   const bool isLimited = package.TotalBuyCount > 0;
@@ -47,11 +47,11 @@ int GetTotalRemainingPurchases(const TableShopPackageData& package) {
 }
 
 // Grants the permanent items of a package again if they are missing in the save. Returns false if nothing was missing.
-bool RestorePermanentItems(const TableShopPackageData& package) {
+bool RestoreItemsOwnedForever(const TableShopPackageData& package) {
   const bool wasBoughtBefore = ShopData().GetBuyPackageCount(package.ShopID) > 0;
   if (!wasBoughtBefore) return false;
   bool wasItemMissing = false;
-  for (const CurrencyType type : GetPermanentItems(package)) {
+  for (const CurrencyType type : GetItemsOwnedForever(package)) {
     if (ResourceData().IsObtainCurrency(type)) continue;
     ResourceData().AddCurrency(type, 1);
     wasItemMissing = true;
@@ -62,20 +62,19 @@ bool RestorePermanentItems(const TableShopPackageData& package) {
 // Grants the rewards of `count` packages of the same kind. Only one popup opens for all of them.
 void GrantPackages(const TableShopPackageData& package, int count) {
   RewardLists rewards = GetPackageRewards(package);
-  for (const CurrencyType type : GetPermanentItems(package)) {
+  for (const CurrencyType type : GetItemsOwnedForever(package)) {
     const bool isOwned = ResourceData().IsObtainCurrency(type);
     if (isOwned) rewards.erase(type);
   }
-  for (auto& [type, amountsOrIds] : rewards) {
-    const std::vector<BigInteger> amountsOrIdsOfOne = amountsOrIds;
-    if (Function::HasAmount(type))
-      for (BigInteger& amount : amountsOrIds) amount *= count;
+  for (auto& [type, rewardValues] : rewards) {
+    const std::vector<BigInteger> valuesOfOnePackage = rewardValues;
+    if (Function::IsValueAnAmount(type))
+      for (BigInteger& amount : rewardValues) amount *= count;
     else
       for (int i = 1; i < count; ++i)
-        amountsOrIds.insert(amountsOrIds.end(), amountsOrIdsOfOne.begin(), amountsOrIdsOfOne.end());
+        rewardValues.insert(rewardValues.end(), valuesOfOnePackage.begin(), valuesOfOnePackage.end());
   }
-  constexpr bool mustGrant = true;
-  if (!rewards.empty()) UserResourceManager::SetRewardReceivedPopup(rewards, "S_Pkg_" + package.ShopID, {}, mustGrant);
+  if (!rewards.empty()) UserResourceManager::SetRewardReceivedPopup(rewards, "S_Pkg_" + package.ShopID, {}, alsoGrant);
   for (int i = 0; i < count; ++i) ShopData().BuyPackage(package.ShopID);
   const bool isSoldOut = ShopData().GetRemainPackageCount(package.ShopID) < 1;
   const bool isTimedHeroOffer = package.Period > 0 && package.RewardDictionary.contains(Hero);
@@ -104,10 +103,10 @@ bool TryDeliverPurchases(InAppProduct product) {
   }
   if (package && Session::Current().GameStep != GameStep::OutGame) return false;
 
-  const int count = package && GetPermanentItems(*package).empty() ? pendingCount : 1;
+  const int count = package && GetItemsOwnedForever(*package).empty() ? pendingCount : 1;
   ShopData().UseInAppPurchaseCount(product, count);
   const bool isInApp = IsInAppProduct(shopID);
-  if (package && RestorePermanentItems(*package)) return PlayerDataChanged(PlayerTopic::Packages).Emit(), true;
+  if (package && RestoreItemsOwnedForever(*package)) return PlayerDataChanged(PlayerTopic::Packages).Emit(), true;
   const bool isCrystalJar = product == InAppProduct::Shop_CrystalJar_01 || product == InAppProduct::Shop_CrystalJar_02;
   if (package)
     GrantPackages(*package, count);
@@ -116,7 +115,7 @@ bool TryDeliverPurchases(InAppProduct product) {
   if (isInApp && !isCrystalJar) QuestManager::SendUserEventAction(UserEventType::Purchase_InApp, count);
   if (package || isInApp) Analytics::LogDesignEvent("Shop:" + shopID);
   constexpr bool isLevelUp = false, mustUpload = true;
-  Hooks::Get().CheckSaveInterval(isLevelUp, mustUpload);
+  GameCallbacks::Get().CheckSaveInterval(isLevelUp, mustUpload);
   return true;
 }
 }  // namespace
@@ -129,7 +128,7 @@ void InAppManager::Initialize() {
 void InAppManager::OnUpdate(float) {
   if (!mayHaveNewPurchases_ || deliveryRoutine_.IsRunning()) return;
   mayHaveNewPurchases_ = false;
-  if (Session::Current().IsInDiner()) PurchaseEndProcess();
+  if (Session::Current().IsInRestaurant()) PurchaseEndProcess();
 }
 
 RoutineHandle InAppManager::PurchaseEndProcess() {
@@ -163,23 +162,25 @@ int GetRemainingPurchases(const std::string& shopID) {
   const bool isTimedOffer = package->Period > 0;
   const int offerEndTime = UserDataManager::GetShopRefillTime(shopID);
   if (isTimedOffer && offerEndTime <= TimeManager::GetCurrentTime(true)) return 0;
-  const int totalRemaining = GetTotalRemainingPurchases(*package);
-  const bool hasPermanentItems = !GetPermanentItems(*package).empty();
-  const int remainingUntilRestock =
-      hasPermanentItems ? totalRemaining : std::min(totalRemaining, ShopData().GetRemainPackageCount(shopID));
+  const int lifetimePurchasesLeft = GetLifetimePurchasesLeft(*package);
+  const bool hasItemsOwnedForever = !GetItemsOwnedForever(*package).empty();
+  const int remainingUntilRestock = hasItemsOwnedForever
+                                        ? lifetimePurchasesLeft
+                                        : std::min(lifetimePurchasesLeft, ShopData().GetRemainPackageCount(shopID));
   const int undeliveredPurchases = ShopData().GetInAppPurchaseCount(product);
   return std::max(0, remainingUntilRestock - undeliveredPurchases);
 }
 
 bool WillBeRestocked(const TableShopPackageData& package) {
   const int undeliveredPurchases = ShopData().GetInAppPurchaseCount(ShopTable().GetInAppProduct_ShopID(package.ShopID));
-  return package.Refills() && GetTotalRemainingPurchases(package) > undeliveredPurchases;
+  return package.IsRefillable() && GetLifetimePurchasesLeft(package) > undeliveredPurchases;
 }
 
 bool BuyPackage(const std::string& shopID) {
   if (GetRemainingPurchases(shopID) < 1 || !Network::RequireConnection()) return false;
   const TableShopPackageData& package = *ShopTable().GetTableShopPackageData(shopID);
-  const bool canGrantAll = std::ranges::all_of(GetPackageRewards(package).Keys(), UserResourceManager::CanGrant);
+  const bool canGrantAll =
+      std::ranges::all_of(GetPackageRewards(package).Keys(), UserResourceManager::CanGrantDirectly);
   if (!canGrantAll) return false;
   const BigInteger* heroId = package.RewardDictionary.Find(Hero);
   const bool isHeroUnknown = heroId && !Table_Character::Instance()->GetCharacterData(CharacterType(heroId->ToInt()));
@@ -188,7 +189,7 @@ bool BuyPackage(const std::string& shopID) {
   const bool isPaid =
       needsNoCurrency || ResourceData().UseCurrency(package.PriceType, package.Price, "S_Pkg_" + shopID);
   if (!isPaid) return false;
-  if (package.Refills()) UserDataManager::StartShopCooldown(shopID, package.Cooltime);
+  if (package.IsRefillable()) UserDataManager::StartShopCooldown(shopID, package.Cooltime);
   AddAndDeliverPurchase(ShopTable().GetInAppProduct_ShopID(shopID));
   return true;
 }

@@ -73,13 +73,14 @@ std::vector<CharacterType> RollHeroes(CurrencyType recruitType, int count) {
 }
 
 std::vector<int> RollRelics(CurrencyType boxType, int count) {
-  constexpr int tutorialRelic = 210001;  // a whetstone
+  constexpr int tutorialRelicIdWithoutTier = 210001;  // a whetstone
   if (IsTutorialRunning(TutorialType::Tutorial_CollectRelic))
-    return {Table_Relic::ConvertID(tutorialRelic, Tier::Normal)};
-  const std::vector<int> relicRealIds = Table_Relic::Instance()->GetRelicRealKeyList();
+    return {Table_Relic::ConvertID(tutorialRelicIdWithoutTier, Tier::Normal)};
+  const std::vector<int> relicIdsWithoutTier = Table_Relic::Instance()->GetRelicRealKeyList();
   std::vector<int> relicIds;
   for (const Tier tier : RollTiers(boxType, count))
-    if (!relicRealIds.empty()) relicIds.push_back(Table_Relic::ConvertID(GetRandom().Pick(relicRealIds), tier));
+    if (!relicIdsWithoutTier.empty())
+      relicIds.push_back(Table_Relic::ConvertID(GetRandom().Pick(relicIdsWithoutTier), tier));
   return relicIds;
 }
 
@@ -87,7 +88,7 @@ std::vector<int> RollRelics(CurrencyType boxType, int count) {
 
 void UploadSave() {
   constexpr bool isLevelUp = false, mustUpload = true;
-  Hooks::Get().CheckSaveInterval(isLevelUp, mustUpload);
+  GameCallbacks::Get().CheckSaveInterval(isLevelUp, mustUpload);
 }
 
 void OpenRelicBox(const TableShopPriceData& product, Purchase& purchase) {
@@ -129,16 +130,15 @@ void GrantCurrency(const TableShopPriceData& product, Purchase& purchase) {
   const BigInteger bonus = GetBonusReward(product);
   purchase.rewards[product.RewardType] = {product.Reward - bonus};
   if (bonus > 0) purchase.rewards[product.RewardType].push_back(bonus);
-  constexpr bool mustGrant = true;
-  UserResourceManager::SetRewardReceivedPopup(purchase.rewards, "S_Item_" + product.ShopID, {}, mustGrant);
+  UserResourceManager::SetRewardReceivedPopup(purchase.rewards, "S_Item_" + product.ShopID, {}, alsoGrant);
 }
 
 // ---- cooldowns ----
 
 // Starts the cooldown of a product. If the table contains no cooldown, logs an error and uses one day.
-void StartCooldownFromTable(const TableShopPriceData& product, int secondsInTable, const char* columnName) {
+void StartCooldownOrDefault(const TableShopPriceData& product, int secondsInTable, const char* columnNameInErrorLog) {
   const bool isMissingInTable = secondsInTable <= 0;
-  if (isMissingInTable) LogError("Table Shop Error : {}{}", product.ShopID, columnName);
+  if (isMissingInTable) LogError("Table Shop Error : {}{}", product.ShopID, columnNameInErrorLog);
   UserDataManager::StartShopCooldown(product.ShopID, isMissingInTable ? TimeManager::Day : secondsInTable);
 }
 
@@ -148,20 +148,20 @@ void StartAdvertCooldown(const TableShopPriceData& product) {
   // If the player watches an advert to get a recruit or relic box, the column Price contains the cooldown, not a price.
   const bool hasCooldownInPrice = IsHeroRecruit(product.RewardType) || IsRelicBox(product.RewardType);
   constexpr int defaultCooldownDays = 1;
-  if (!hasCooldownInPrice) return UserDataManager::SetShopRefillDays(product.ShopID, defaultCooldownDays);
+  if (!hasCooldownInPrice) return UserDataManager::SetRemainingCooldownDays(product.ShopID, defaultCooldownDays);
   const int cooldownSeconds = product.Price.ToInt();
-  StartCooldownFromTable(product, cooldownSeconds, " price value");
+  StartCooldownOrDefault(product, cooldownSeconds, " price value");
 }
 }  // namespace
 
 bool CanDeliverProduct(const TableShopPriceData& product) {
   const CurrencyType rewardType = product.RewardType;
   return product.Reward > 0 &&
-         (IsRelicBox(rewardType) || IsHeroRecruit(rewardType) || UserResourceManager::CanGrant(rewardType));
+         (IsRelicBox(rewardType) || IsHeroRecruit(rewardType) || UserResourceManager::CanGrantDirectly(rewardType));
 }
 
 BigInteger GetBonusReward(const TableShopPriceData& product) {
-  if (product.Discount <= 0 || !Function::HasAmount(product.RewardType)) return 0;
+  if (product.Discount <= 0 || !Function::IsValueAnAmount(product.RewardType)) return 0;
   const float bonusRatio = float(product.Discount) / 100;
   return Function::MoneyFormatter::ScaleToBigInteger(product.Reward, bonusRatio);
 }
@@ -219,6 +219,6 @@ void BuyProduct(const std::string& shopID, std::function<void(const Purchase* pu
   const bool isPaid =
       UserDataManager::UserResourceData.UseCurrency(product->PriceType, product->Price, "S_It_" + shopID);
   const bool isFree = product->PriceType == Free || product->Price <= 0;
-  if (isPaid && (isFree || product->Cooltime > 0)) StartCooldownFromTable(*product, product->Cooltime, " cool time");
+  if (isPaid && (isFree || product->Cooltime > 0)) StartCooldownOrDefault(*product, product->Cooltime, " cool time");
   finish(isPaid);
 }

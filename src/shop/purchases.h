@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "foundation/ids/character_type.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 
 struct TableShopPriceData;
 

@@ -61,6 +61,6 @@ class Table_Monster : public Table<Table_Monster> {
  private:
   OrderedMap<int, OrderedMap<int, Set>> monstersByStage_;
   // The lowest stage level with each monster.
-  OrderedMap<MonsterRole, OrderedMap<MonsterType, int>> firstStageLevelsByRole_;
+  OrderedMap<MonsterRole, OrderedMap<MonsterType, int>> firstAppearancesByRole_;
   OrderedMap<MonsterType, CurrencyType> dropItemsByMonster_;
 };

@@ -6,17 +6,17 @@
 #include "engine/files/assets.h"
 
 namespace {
-// Reads a color for each value of the enum `Kind`. In the file, the color for Tier::Rare has the name "tier-Rare".
-template <NamedEnum Kind>
-EnumArray<Kind, Color> LoadColorsByKind(std::string_view colorNamePrefix) {
-  EnumArray<Kind, Color> colors;
+// Reads a color for each value of the enum `EnumType`. In the file, the color for Tier::Rare has the name "tier-Rare".
+template <NamedEnum EnumType>
+EnumArray<EnumType, Color> LoadColorOfEachEnumValue(std::string_view colorNamePrefix) {
+  EnumArray<EnumType, Color> colors;
   const auto file = DataFile::Load(AssetPath("art/colors.json"));
   if (!file || !file->Root()) return colors;
-  for (const Kind kind : members<Kind>) {
-    const std::string colorName = fmt::format("{}-{}", colorNamePrefix, Name(kind));
+  for (const EnumType enumValue : enumValues<EnumType>) {
+    const std::string colorName = fmt::format("{}-{}", colorNamePrefix, Name(enumValue));
     if (const DataNode* colorNode = file->Root()->Find(colorName))
-      Read(colors[kind], *colorNode);
-    else if (Name(kind) != "None")
+      Read(colors[enumValue], *colorNode);
+    else if (Name(enumValue) != "None")
       file->Root()->ReportError(fmt::format("the color \"{}\" is missing", colorName));
   }
   return colors;
@@ -24,11 +24,11 @@ EnumArray<Kind, Color> LoadColorsByKind(std::string_view colorNamePrefix) {
 }  // namespace
 
 Color TierColor(Tier tier) {
-  static const EnumArray<Tier, Color> colors = LoadColorsByKind<Tier>("tier");
+  static const EnumArray<Tier, Color> colors = LoadColorOfEachEnumValue<Tier>("tier");
   return colors[tier];
 }
 
 Color ElementColor(AttributeType element) {
-  static const EnumArray<AttributeType, Color> colors = LoadColorsByKind<AttributeType>("type");
+  static const EnumArray<AttributeType, Color> colors = LoadColorOfEachEnumValue<AttributeType>("type");
   return colors[element];
 }

@@ -26,9 +26,9 @@ const std::vector<CurrencyType>& GetCurrenciesOfChapter(
 
 // ---- gold ----
 
-void Table_EarningGold::IndexByStageLevel(RowMap<int, TableEarningGoldData>& rowsByStageLevel,
-                                          std::vector<TableEarningGoldData>& rows, int& maxLevel,
-                                          std::string_view listName) {
+void Table_EarningGold::PrepareGoldRows(RowMap<int, TableEarningGoldData>& rowsByStageLevel,
+                                        std::vector<TableEarningGoldData>& rows, int& maxStageLevel,
+                                        std::string_view listName) {
   const auto getStageLevel = [](const TableEarningGoldData& row) {
     return Function::GetStageLevel(row.ChapterNo, row.StageNo);
   };
@@ -36,14 +36,14 @@ void Table_EarningGold::IndexByStageLevel(RowMap<int, TableEarningGoldData>& row
             [&](auto& row) { DebugErrorLog(fmt::format("Table EarningGold Error : {} {}", listName, row.Level)); });
   for (TableEarningGoldData& row : rows) {
     row.RewardValue = ParseAmount(row.RewardCount01);
-    maxLevel = std::max(maxLevel, getStageLevel(row));
+    maxStageLevel = std::max(maxStageLevel, getStageLevel(row));
   }
 }
 
 void Table_EarningGold::Initialize() {
   Table::Initialize();
-  IndexByStageLevel(offlineGoldRows_, OfflineEarning_Gold, MaxOfflineEarningLevel, "OfflineEarning");
-  IndexByStageLevel(battleGoldRows_, InGameBattle_Gold, MaxBattleEarningLevel, "InGameBattle");
+  PrepareGoldRows(offlineGoldRows_, OfflineEarning_Gold, MaxOfflineEarningLevel, "OfflineEarning");
+  PrepareGoldRows(battleGoldRows_, InGameBattle_Gold, MaxBattleEarningLevel, "InGameBattle");
 }
 
 const TableEarningGoldData* Table_EarningGold::GetOfflineEarningGoldData(int level) const {

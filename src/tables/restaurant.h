@@ -28,8 +28,8 @@ class Table_EarningGold : public Table<Table_EarningGold> {
   int MaxOfflineEarningLevel = 0, MaxBattleEarningLevel = 0;
 
  private:
-  void IndexByStageLevel(RowMap<int, TableEarningGoldData>& map, std::vector<TableEarningGoldData>& rows, int& maxLevel,
-                         std::string_view listName);
+  void PrepareGoldRows(RowMap<int, TableEarningGoldData>& map, std::vector<TableEarningGoldData>& rows,
+                       int& maxStageLevel, std::string_view listName);
   RowMap<int, TableEarningGoldData> offlineGoldRows_, battleGoldRows_;
 };
 

@@ -19,7 +19,7 @@ RANGES(TableDailyShopData, {"RewardValue_Max", 0, 1e7})
 
 static_assert(
     [] {
-      auto numbers = members<InAppProduct>;
+      auto numbers = enumValues<InAppProduct>;
       std::ranges::sort(numbers);
       return std::ranges::adjacent_find(numbers) == numbers.end();
     }(),
@@ -83,12 +83,12 @@ float TableGotchaRatio::GetRatio(Tier tier) const { return GetDropRate(tier, *th
 float TableGotchaRatio_Special::GetTierRatio(Tier tier) const { return GetDropRate(tier, *this); }
 Tier TableGotchaRatio_Special::GetTier(float roll) const { return ConvertRollToTier(roll, *this); }
 
-bool TableGotchaRatio_Special::CheckSame(Tier tierOfAllCards) const {
-  const auto rollSameTier = [](float lowerTierProbability) { return GetRandom().Float() > lowerTierProbability; };
-  switch (tierOfAllCards) {
-    case Tier::Rare: return rollSameTier(Rare2);
-    case Tier::Epic: return rollSameTier(Epic2);
-    case Tier::Legend: return rollSameTier(Legend2);
+bool TableGotchaRatio_Special::CheckSame(Tier lowestTier) const {
+  const auto rollKeepsTiers = [](float lowerTierProbability) { return GetRandom().Float() > lowerTierProbability; };
+  switch (lowestTier) {
+    case Tier::Rare: return rollKeepsTiers(Rare2);
+    case Tier::Epic: return rollKeepsTiers(Epic2);
+    case Tier::Legend: return rollKeepsTiers(Legend2);
     default: return true;
   }
 }

@@ -62,7 +62,7 @@ struct TableShopPackageData {
          RewardValue04, RewardValue05)
 
   void Initialize();
-  bool Refills() const { return Refill && Period <= 0; }
+  bool IsRefillable() const { return Refill && Period <= 0; }
   // Whether this package for hero growth may be offered after a battle in this stage. Returns false for other packages.
   bool CheckCondition(InAppProduct inAppProduct, int stageLevel) const;
   BigInteger Price;
@@ -132,8 +132,8 @@ struct TableGotchaRatio_Special {
   float Rare2 = 0, Epic2 = 0, Legend2 = 0;
   FIELDS(Level, Exp, Tier_Normal, Tier_Rare, Tier_Epic, Tier_Legend, Rare2, Epic2, Legend2)
   float GetTierRatio(Tier tier) const;
-  Tier GetTier(float roll) const;             // converts a random number from 0 to 100 to a tier
-  bool CheckSame(Tier tierOfAllCards) const;  // decides randomly whether the three cards keep their tiers
+  Tier GetTier(float roll) const;         // converts a random number from 0 to 100 to a tier
+  bool CheckSame(Tier lowestTier) const;  // decides randomly whether the three cards keep their tiers
 };
 
 struct TableGotchaCardCount_Special {

@@ -31,23 +31,23 @@ bool HasRows(const TableKind& tableKind, ITable& table) {
   return list.type().count(static_cast<char*>(tableKind.getData(table)) + list.offset) > 0;
 }
 
-// Compares the lists of two tables. Returns an error if a list has rows in `presentTable` but is empty in `newTable`.
+// Compares the lists of two tables. Returns an error if a list has rows in `oldTable` but is empty in `newTable`.
 // Otherwise returns "".
-std::string GetEmptyListError(const TableKind& tableKind, ITable& presentTable, ITable& newTable) {
+std::string GetEmptiedListError(const TableKind& tableKind, ITable& oldTable, ITable& newTable) {
   const auto getRowCount = [&](const DataType::Field& listField, ITable& table) {
     return listField.type().count(static_cast<char*>(tableKind.getData(table)) + listField.offset);
   };
   for (const DataType::Field& listField : tableKind.getDataType().fields)
-    if (getRowCount(listField, newTable) == 0 && getRowCount(listField, presentTable) > 0)
+    if (getRowCount(listField, newTable) == 0 && getRowCount(listField, oldTable) > 0)
       return std::string(tableKind.name) + " " + std::string(listField.name) + " is empty";
   return "";
 }
 
-// Finds rows that exist in the present tables, but not in the new tables. Compares only the keys of the rows.
+// Finds rows that exist in the old tables, but not in the new tables. Compares only the keys of the rows.
 class MissingRowFinder {
  public:
-  MissingRowFinder(const TableDataManager::Tables& presentTables, const TableDataManager::Tables& newTables)
-      : presentTables_(presentTables), newTables_(newTables) {}
+  MissingRowFinder(const TableDataManager::Tables& oldTables, const TableDataManager::Tables& newTables)
+      : oldTables_(oldTables), newTables_(newTables) {}
 
   // Checks one list of a table. `key`: the fields that together identify a row.
   template <class Table, class Row, class... Fields>
@@ -57,10 +57,10 @@ class MissingRowFinder {
     };
     std::set<std::string> newKeys;
     for (const Row& row : TableOf<Table>(newTables_).*rows) newKeys.insert(describeKey(row));
-    for (const Row& row : TableOf<Table>(presentTables_).*rows)
+    for (const Row& row : TableOf<Table>(oldTables_).*rows)
       if (firstMissing.empty() && !newKeys.contains(describeKey(row)))
         firstMissing = fmt::format("{} {} lacks{}, which players may need", TypeName<Table>(),
-                                   NameOf(TableOf<Table>(presentTables_), rows), describeKey(row));
+                                   NameOf(TableOf<Table>(oldTables_), rows), describeKey(row));
     return *this;
   }
   std::string firstMissing;
@@ -83,14 +83,14 @@ class MissingRowFinder {
     const auto hasThisType = [](const auto& table) { return dynamic_cast<const Table*>(table.get()) != nullptr; };
     return static_cast<const Table&>(**std::ranges::find_if(tables, hasThisType));
   }
-  const TableDataManager::Tables &presentTables_, &newTables_;
+  const TableDataManager::Tables &oldTables_, &newTables_;
 };
 }  // namespace
 
-std::string TableDataManager::GetMissingRowError(const Tables& presentTables, const Tables& newTables) {
+std::string TableDataManager::GetMissingRowError(const Tables& oldTables, const Tables& newTables) {
   using Facility = TableRestaurantFacilityData;
   using Dungeon = TableDungeonData;
-  return MissingRowFinder(presentTables, newTables)
+  return MissingRowFinder(oldTables, newTables)
       // ---- items that players may own ----
       .Check(&Table_Character::CharacterData, &CharacterData::CharacterType)
       .Check(&Table_Skill::SkillData, &SkillData::CharacterType, &SkillData::Step)
@@ -139,25 +139,25 @@ TableDataManager::Tables TableDataManager::ReadFolder(const std::string& folder,
   for (const TableKind& kind : TableKind::All()) {
     const auto file = DataFile::Load(folder + "/" + std::string(kind.name) + ".json");
     ITable& table = *tables.emplace_back(kind.create());
-    if (file && file->Root()) ReadData(kind.getData(table), kind.getDataType(), *file->Root(), DataStyle::Asset);
+    if (file && file->Root()) ReadData(kind.getData(table), kind.getDataType(), *file->Root(), DataSource::Asset);
     if (areTablesComplete && !HasRows(kind, table)) *areTablesComplete = false;
   }
   return tables;
 }
 
-std::string TableDataManager::FindError(const std::string& folder, const std::string& presentFolder) {
+std::string TableDataManager::FindErrorInNewTables(const std::string& folder, const std::string& oldFolder) {
   if (const std::string configFile = folder + "/GameConfigManager.json"; std::filesystem::exists(configFile))
     if (const auto file = DataFile::Load(configFile); !file || !file->Root() || !file->Root()->IsMap())
       return "GameConfigManager.json can't be read";
   bool areTablesComplete;
   const Tables newTables = ReadFolder(folder, &areTablesComplete);
   if (!areTablesComplete) return "a table is missing or empty";
-  const Tables presentTables = ReadFolder(presentFolder.empty() ? AssetPath("tables") : presentFolder);
-  for (size_t i = 0; i < presentTables.size(); ++i)
-    if (const std::string error = GetEmptyListError(TableKind::All()[i], *presentTables[i], *newTables[i]);
+  const Tables oldTables = ReadFolder(oldFolder.empty() ? AssetPath("tables") : oldFolder);
+  for (size_t i = 0; i < oldTables.size(); ++i)
+    if (const std::string error = GetEmptiedListError(TableKind::All()[i], *oldTables[i], *newTables[i]);
         !error.empty())
       return error;
-  return GetMissingRowError(presentTables, newTables);
+  return GetMissingRowError(oldTables, newTables);
 }
 
 void TableDataManager::Load() {

@@ -18,11 +18,11 @@ class TableDataManager : public SceneSingleton<TableDataManager> {
   // Reads all tables from a folder. Call Initialize before you use a table. `areTablesComplete` tells whether all
   // tables have rows.
   static Tables ReadFolder(const std::string& folder, bool* areTablesComplete = nullptr);
-  // Checks downloaded tables before the game uses them. Compares them with the tables in `presentFolder`, or with the
-  // built-in tables if `presentFolder` is empty. Returns the first error, or "" if there is none.
-  static std::string FindError(const std::string& folder, const std::string& presentFolder = "");
+  // Checks downloaded tables before the game uses them. Compares them with the tables in `oldFolder`, or with the
+  // built-in tables if `oldFolder` is empty. Returns the first error, or "" if there is none.
+  static std::string FindErrorInNewTables(const std::string& folder, const std::string& oldFolder = "");
   // Describes a row that players may need, but that is missing in `newTables`. Returns "" if no such row is missing.
-  static std::string GetMissingRowError(const Tables& presentTables, const Tables& newTables);
+  static std::string GetMissingRowError(const Tables& oldTables, const Tables& newTables);
 
   // Returns the folder of the downloaded asset pack, or "" if there is none. AssetBundleManager sets this function.
   static std::function<std::string()> getPackFolder;

@@ -38,7 +38,7 @@ void Table_Talent::Initialize() {
   EnumArray<TalentUpgradeType, int> total;
   for (int level = 0, maxLevel = GetTalentMaxLevel(TalentMaxLv); level <= maxLevel; ++level) {
     if (const TableTalentData* row = GetTalentData(level))
-      for (const TalentUpgradeType talent : members<TalentUpgradeType>) total[talent] += row->GetValue(talent);
+      for (const TalentUpgradeType talent : enumValues<TalentUpgradeType>) total[talent] += row->GetValue(talent);
     totalValues_[level] = total;
   }
 

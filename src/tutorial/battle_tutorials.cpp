@@ -22,7 +22,7 @@ namespace {
 InGameStage& Stage() { return *InGameStage::Instance(); }
 
 // Simulates a tap on the battlefield, which collects all drops.
-void SimulateBattlefieldTap() { InputManager::Instance()->Callback(InputManager::Touch::M1_Down, {}); }
+void CollectAllDrops() { InputManager::Instance()->Callback(InputManager::Touch::M1_Down, {}); }
 
 // Returns a `Pickup` that lies on the battlefield, or null.
 template <class Pickup, class Manager>
@@ -55,16 +55,16 @@ Routine RunExperienceTutorial(TutorialRunner& tutorial) {
   if (ExprienceObject* orb = FindDroppedPickup<ExprienceObject, InGameExpManager>())
     co_await tutorial.HighlightPickupUntilTapped(orb->Owner(), GuideText(1));
   delayedPause.Stop();
-  tutorial.ResetToOverlay(TutorialOverlay::None);
+  tutorial.ClearHighlightAndSetOverlay(TutorialOverlay::None);
   tutorial.ResumeBattle();
-  SimulateBattlefieldTap();
+  CollectAllDrops();
   co_await Until(IsOpen<UIPopup_SkillSelect>);
   co_await Until(HaveSkillCardsStoppedMoving);
   tutorial.LogNextStep();
   tutorial.ShowText(GuideText(2));
-  const Handle<UIPopup_SkillSelect> firstChoice = UIPopup_SkillSelect::Instance();  // a second choice may open at once
-  const auto isChoiceClosed = [&firstChoice] { return !firstChoice; };
-  co_await Until(isChoiceClosed);
+  const Handle<UIPopup_SkillSelect> skillPopup = UIPopup_SkillSelect::Instance();  // a second choice may open at once
+  const auto isSkillPopupClosed = [&skillPopup] { return !skillPopup; };
+  co_await Until(isSkillPopupClosed);
   tutorial.LogNextStep();
   tutorial.SaveAsDone();
 }
@@ -72,7 +72,8 @@ Routine RunExperienceTutorial(TutorialRunner& tutorial) {
 // ---- the recipe ----
 
 Routine RunRecipeTutorial(TutorialRunner& tutorial) {
-  tutorial.ResetToOverlay(TutorialOverlay::Clear);  // the player should see the recipe before he collects it
+  // The overlay is transparent, because the player should see the recipe before he collects it.
+  tutorial.ClearHighlightAndSetOverlay(TutorialOverlay::Clear);
   co_await RealSeconds(1);
   co_await Until([] { return OpenPopupCount() == 0; });
   RecipeObject* recipe = FindDroppedRecipe();
@@ -83,7 +84,7 @@ Routine RunRecipeTutorial(TutorialRunner& tutorial) {
   if (Sprite* sprite = recipe->Owner().Find<Sprite>("Look")) sprite->layer = "Tutorial";
   co_await tutorial.HighlightPickupUntilTapped(recipe->Owner(), GuideText(1));
   tutorial.ResumeBattle();
-  SimulateBattlefieldTap();
+  CollectAllDrops();
   tutorial.LogNextStep();
 }
 
@@ -124,19 +125,19 @@ UIPopup_SkillSelect_Item* FindCardThatCompletesMerge() {
   return nullptr;
 }
 
-Routine RunLevelUpTutorial(TutorialRunner& tutorial) {
+Routine RunMergeCardTutorial(TutorialRunner& tutorial) {
   co_await Until(HaveSkillCardsStoppedMoving);
   tutorial.LogNextStep();
   const Handle<UIPopup_SkillSelect_Item> card = FindCardThatCompletesMerge();
   if (!card) co_return;
   tutorial.Highlight(&card->Owner(), GuideText(1));
-  const auto isChoiceClosed = [&card] { return !card; };
-  co_await Until(isChoiceClosed);
+  const auto isCardGone = [&card] { return !card; };
+  co_await Until(isCardGone);
   tutorial.LogNextStep();
 }
 
 // Returns the slots of equal heroes who can merge now, or an empty list.
-std::vector<InGameSlot*> FindMergeableSlots() {
+std::vector<InGameSlot*> FindSlotsForOneMerge() {
   for (const InGameSlot* firstSlot : Stage().Board->GetSlots()) {
     if (firstSlot->IsBlank() || firstSlot->step >= maxStep) continue;
     std::vector<InGameSlot*> slotsOfEqualHeroes;
@@ -168,7 +169,7 @@ Routine RestoreHeroLayerAfterFade(std::vector<Handle<Object>> heroes) {
 Routine RunMergeTutorial(TutorialRunner& tutorial) {
   tutorial.PauseBattle();
   std::vector<Handle<Object>> heroes;
-  for (const InGameSlot* slot : FindMergeableSlots()) heroes.push_back(slot->CharacterController->Owner());
+  for (const InGameSlot* slot : FindSlotsForOneMerge()) heroes.push_back(slot->CharacterController->Owner());
   SetLayer(heroes, "Tutorial");
   constexpr bool showCover = true, hideCover = false;
   Stage().Camera->SetActiveTutorialCover(showCover);
@@ -182,8 +183,8 @@ Routine RunMergeTutorial(TutorialRunner& tutorial) {
   };
   tutorial.AddCleanup(restoreBattle);
   tutorial.LogNextStep();
-  Object* noRaisedWidget = nullptr;
-  co_await tutorial.ShowTextUntilTapped(GuideText(1), noRaisedWidget, TutorialOverlay::Clear);
+  Object* noHighlightedWidget = nullptr;
+  co_await tutorial.ShowTextUntilTapped(GuideText(1), noHighlightedWidget, TutorialOverlay::Clear);
   tutorial.LogNextStep();
   tutorial.SaveAsDone();
 }
@@ -220,10 +221,10 @@ void CheckTutorial_AutoCollect() {
 // Highlights a card that lets heroes merge, unless the player has already seen the tutorial about merges.
 void CheckTutorial_FocusLevelUp() {
   if (!IsTutorialDone(Tutorial_Evolution) && Stage().IsNormal() && FindCardThatCompletesMerge())
-    StartTutorial(Tutorial_FocusLevelUpSelect, RunLevelUpTutorial);
+    StartTutorial(Tutorial_FocusLevelUpSelect, RunMergeCardTutorial);
 }
 
 void CheckTutorial_Evolution() {
-  if (!IsTutorialDone(Tutorial_Evolution) && Stage().IsNormal() && !FindMergeableSlots().empty())
+  if (!IsTutorialDone(Tutorial_Evolution) && Stage().IsNormal() && !FindSlotsForOneMerge().empty())
     StartTutorial(Tutorial_Evolution, RunMergeTutorial);
 }

@@ -96,11 +96,11 @@ Routine RunChapterTutorial(TutorialRunner& tutorial) {
   tutorial.LogNextStep();
   co_await tutorial.HighlightUntil(MainButton(MainButtonKind::Chapter), GuideText(1), IsOpen<UIPopup_ChapterSelect>);
   tutorial.SaveAsDone();
-  tutorial.ResetToOverlay(TutorialOverlay::None);
+  tutorial.ClearHighlightAndSetOverlay(TutorialOverlay::None);
   co_await Until(IsClosed<UIPopup_ChapterSelect_New>);  // opens in front of the list of chapters
-  constexpr int newChapter = 2;
+  constexpr int secondChapter = 2;
   const UIPopup_ChapterSelect* chapterPopup = UIPopup_ChapterSelect::Instance();
-  UIPopup_ChapterSelect_Item* chapterItem = chapterPopup ? chapterPopup->GetChapterItem(newChapter) : nullptr;
+  UIPopup_ChapterSelect_Item* chapterItem = chapterPopup ? chapterPopup->GetChapterItem(secondChapter) : nullptr;
   if (!chapterItem) co_return;
   tutorial.LogNextStep();
   co_await tutorial.HighlightUntil(&chapterItem->Owner(), GuideText(2), IsChapterInfoOpen);

@@ -127,7 +127,7 @@ Routine RunSpecialRecruitTutorial(TutorialRunner& tutorial) {
   co_await tutorial.HighlightUntil(&UIPopup_HeroRecruit_Special::Instance()->ButtonRecruit(), GuideText(3),
                                    [] { return !CanCloseAudition(); });
   tutorial.SaveAsDone();
-  tutorial.ResetToOverlay(TutorialOverlay::None);
+  tutorial.ClearHighlightAndSetOverlay(TutorialOverlay::None);
   co_await Until([] { return IsNameShown() || CanCloseAudition(); });
   co_await RealSeconds(0.6f);  // a new hero is first introduced by a popup
   co_await Until([] { return !IsNewHeroShown(); });

@@ -76,22 +76,23 @@ bool HasTimerExpired(const std::string& timerKey) { return UserDataManager::GetS
 void ShowOffer(const std::string& shopID) {
   UserDataManager::SetShopRefillTime(offerCooldownKey, Now() + offerCooldownSeconds);
   constexpr int cooldownDays = 1;
-  UserDataManager::SetShopRefillDays(DailyCooldownKey(shopID), cooldownDays);
+  UserDataManager::SetRemainingCooldownDays(DailyCooldownKey(shopID), cooldownDays);
   UIPopup_PackageRecommend::Open(shopID);
 }
 
-// Returns the key under which a queued offer is saved in ShopRefillTime.
-std::string QueuedOfferKey(const std::string& shopID) { return std::string(queuedOfferPrefix) + shopID; }
-// Saves an offer, so that CheckPackage_Queued shows it later. Ignores packages without a time limit.
-void QueueOffer(const std::string& shopID) {
+// Returns the key under which a postponed offer is saved in ShopRefillTime.
+std::string PostponedOfferKey(const std::string& shopID) { return std::string(queuedOfferKeyPrefix) + shopID; }
+// Saves an offer, so that TryShowPostponedOffer shows it later. Ignores packages without a time limit.
+void PostponeOffer(const std::string& shopID) {
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
   const bool isLimitedTimeOffer = package && package->Period > 0;
   if (!isLimitedTimeOffer) return;
   const int saleEndTime = UserDataManager::GetShopRefillTime(shopID);
-  UserDataManager::SetShopRefillTime(QueuedOfferKey(shopID), saleEndTime);
+  UserDataManager::SetShopRefillTime(PostponedOfferKey(shopID), saleEndTime);
 }
-// Returns the number at the end of `shopID`. In the ID of a package for a new hero, this is the number of the hero.
-int GetNumberInShopID(const std::string& shopID) { return std::atoi(shopID.c_str() + shopID.rfind('_') + 1); }
+// Returns the number at the end of `shopID`. In the ID of a package for a new hero, this is the number of the hero, so
+// that the offer for the hero with the highest number comes first.
+int GetOfferPriority(const std::string& shopID) { return std::atoi(shopID.c_str() + shopID.rfind('_') + 1); }
 
 // Offers the package if the player can still buy it. Returns whether the popup for offers is open now.
 bool OfferIfBuyable(InAppProduct package) {
@@ -195,7 +196,7 @@ void CheckPackage_Stone() {
   if (!isOfferOpen) OfferIfBuyable(Shop_Package_Stone_01);
 }
 
-bool CheckPackage_DungeonPackage_Ticket(StageType dungeon) {
+bool TryOfferDungeonTickets(StageType dungeon) {
   const auto offer = std::ranges::find(dungeonOffers, dungeon, &DungeonOffer::dungeon);
   const bool hasOffer = offer != std::end(dungeonOffers);
   if (!hasOffer || !CanShowOffer() || !IsTutorialDone(TutorialType::Tutorial_Dungeon)) return false;
@@ -221,35 +222,36 @@ void CheckPackage_HeroGrowth_NewHero(CharacterType hero) {
   MakeAvailableInShop(*package);
   const bool hasTutorialPriority =
       TutorialManager::CurrentType() != TutorialType::None || TutorialManager::Instance()->TutorialSequnce();
-  if (hasTutorialPriority || Session::Current().IsLoading) return QueueOffer(shopID);
+  if (hasTutorialPriority || Session::Current().IsLoading) return PostponeOffer(shopID);
   if (const UIPopup_PackageRecommend* openOffer = UIPopup_PackageRecommend::Instance()) {
-    const int openHeroNumber = GetNumberInShopID(openOffer->ShopID);
-    const bool mustReplaceOpenOffer = openHeroNumber > 0 && openHeroNumber < int(hero);
+    const int openOfferPriority = GetOfferPriority(openOffer->ShopID);
+    const bool mustReplaceOpenOffer = openOfferPriority > 0 && openOfferPriority < GetOfferPriority(shopID);
     if (!mustReplaceOpenOffer) return;
   } else if (!HasTimerExpired(offerCooldownKey)) {
-    return QueueOffer(shopID);
+    return PostponeOffer(shopID);
   }
   ShowOffer(shopID);
 }
 
-// Shows a queued offer, unless the player has just seen a tutorial or a new feature.
-void CheckPackage_Queued() {
-  const bool canShowQueuedOffer = !TutorialManager::Instance()->HasShownNewFeature() && CanShowOffer() &&
-                                  IsHeroTutorialDone() && IsOnPage<MenuType::Main>() &&
-                                  HasTimerExpired(offerCooldownKey);
-  if (!canShowQueuedOffer) return;
+// Shows a postponed offer, unless the player has just seen a tutorial or a new feature.
+void TryShowPostponedOffer() {
+  const bool canShowPostponedOffer = !TutorialManager::Instance()->HasShownNewFeature() && CanShowOffer() &&
+                                     IsHeroTutorialDone() && IsOnPage<MenuType::Main>() &&
+                                     HasTimerExpired(offerCooldownKey);
+  if (!canShowPostponedOffer) return;
   std::string chosenShopID;
   for (const TableShopPackageData& package : Table_Shop::Instance()->ShopPackageData) {
     const std::string& shopID = package.ShopID;
-    const bool isQueued = !HasTimerExpired(QueuedOfferKey(shopID));
-    if (!isQueued) continue;
-    UserDataManager::RemoveShopRefillTime(QueuedOfferKey(shopID));
+    const bool isPostponed = !HasTimerExpired(PostponedOfferKey(shopID));
+    if (!isPostponed) continue;
+    UserDataManager::RemoveShopRefillTime(PostponedOfferKey(shopID));
     const bool canBuy = GetRemainingPurchases(shopID) > 0;
-    if (canBuy && GetNumberInShopID(shopID) >= GetNumberInShopID(chosenShopID)) chosenShopID = shopID;
+    if (canBuy && GetOfferPriority(shopID) >= GetOfferPriority(chosenShopID)) chosenShopID = shopID;
   }
   if (!chosenShopID.empty()) ShowOffer(chosenShopID);
 }
 
-void QueueOpenOffer() {
-  if (const UIPopup_PackageRecommend* openOffer = UIPopup_PackageRecommend::Instance()) QueueOffer(openOffer->ShopID);
+void PostponeShownOffer() {
+  if (const UIPopup_PackageRecommend* openOffer = UIPopup_PackageRecommend::Instance())
+    PostponeOffer(openOffer->ShopID);
 }

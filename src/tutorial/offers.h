@@ -25,10 +25,10 @@ void CheckPackage_DungeonPackage_Gold();
 void CheckPackage_HeroRecruit_Bell();
 void CheckPackage_HeroGrowth_NewHero(CharacterType hero);
 
-// Shows one of the queued offers, and clears the queue.
-void CheckPackage_Queued();
-void QueueOpenOffer();  // called before the game closes all popups; if an offer is open, it is shown again later
+// Shows one of the postponed offers, and forgets the others.
+void TryShowPostponedOffer();
+void PostponeShownOffer();  // called before the game closes all popups; if an offer is open, it is shown again later
 
 // Called when the player lacks stones, or tickets for a dungeon.
 void CheckPackage_Stone();
-bool CheckPackage_DungeonPackage_Ticket(StageType dungeon);  // returns whether an offer is open now
+bool TryOfferDungeonTickets(StageType dungeon);  // returns whether an offer is open now

@@ -36,13 +36,13 @@ FacilityObject* FindUpgradableFacility(FacilityType type) {
 }
 
 // Leads the player to a facility of this type, and waits until he has built or upgraded it.
-Routine GuidePlayerToBuildFacility(TutorialRunner& tutorial, FacilityType type) {
+Routine GuidePlayerToUpgradeFacility(TutorialRunner& tutorial, FacilityType type) {
   const Handle<FacilityObject> facility = FindUpgradableFacility(type);
   tutorial.LogNextStep();
   const bool isTable = type == FacilityType::Table;
   const Vec2 worldOffset{0, isTable ? 0.3f : 0.45f};
-  const Vec2 canvasSize = isTable ? Vec2{400, 190} : Vec2{150, 140};  // the area of a table includes its seats
-  co_await tutorial.HighlightWorldObjectUntilTapped(facility->Owner(), worldOffset, canvasSize, GuideText(1));
+  const Vec2 highlightSize = isTable ? Vec2{400, 190} : Vec2{150, 140};  // the area of a table includes its seats
+  co_await tutorial.HighlightWorldObjectUntilTapped(facility->Owner(), worldOffset, highlightSize, GuideText(1));
   UIPopup_Kitchen* kitchen = UIPopup_Kitchen::Open(facility);
   if (!kitchen) co_return tutorial.End();
   tutorial.LogNextStep();
@@ -54,16 +54,16 @@ Routine GuidePlayerToBuildFacility(TutorialRunner& tutorial, FacilityType type) 
 }
 
 Routine RunFirePitTutorial(TutorialRunner& tutorial) {
-  co_await GuidePlayerToBuildFacility(tutorial, FacilityType::FirePit);
+  co_await GuidePlayerToUpgradeFacility(tutorial, FacilityType::FirePit);
   tutorial.SaveAsDone();
 }
 
 Routine RunTableTutorial(TutorialRunner& tutorial) {
-  co_await GuidePlayerToBuildFacility(tutorial, FacilityType::Table);
+  co_await GuidePlayerToUpgradeFacility(tutorial, FacilityType::Table);
   ClosePopup("UIPopup_Kitchen");
   // The overlay is transparent, so that the player can watch the first guests.
-  Object* noRaisedWidget = nullptr;
-  co_await tutorial.ShowTextUntilTapped(GuideText(3), noRaisedWidget, TutorialOverlay::Clear);
+  Object* noHighlightedWidget = nullptr;
+  co_await tutorial.ShowTextUntilTapped(GuideText(3), noHighlightedWidget, TutorialOverlay::Clear);
   tutorial.LogNextStep();
   tutorial.SaveAsDone();
   constexpr bool newOpen = true;
@@ -72,15 +72,15 @@ Routine RunTableTutorial(TutorialRunner& tutorial) {
 
 // ---- tips ----
 
-Effect_Money_Tip* FindTip() {
+Effect_Money_Tip* FindMoneyTip() {
   return dynamic_cast<Effect_Money_Tip*>(EffectManager::GetUseEffect(EffectType::Resource_Money_Tip));
 }
 
-Routine RunTipTutorial(TutorialRunner& tutorial) {
-  const Handle<Effect_Money_Tip> tip = FindTip();
+Routine RunMoneyTipTutorial(TutorialRunner& tutorial) {
+  const Handle<Effect_Money_Tip> tip = FindMoneyTip();
   tutorial.LogNextStep();
-  constexpr Vec2 worldOffset{0, 0.66f}, canvasSize{130, 130};
-  co_await tutorial.HighlightWorldObjectUntilTapped(tip->Owner(), worldOffset, canvasSize, GuideText(1));
+  constexpr Vec2 worldOffset{0, 0.66f}, highlightSize{130, 130};
+  co_await tutorial.HighlightWorldObjectUntilTapped(tip->Owner(), worldOffset, highlightSize, GuideText(1));
   if (tip) tip->GetMoney();  // also saves that this tutorial is done
   tutorial.LogNextStep();
   TutorialManager::Instance()->DelayNextTutorialCheck();
@@ -91,7 +91,8 @@ Routine RunTipTutorial(TutorialRunner& tutorial) {
 // Returns whether the player has no ingredients at all.
 bool HasRunOutOfIngredients() {
   const UserResourceData& resources = UserDataManager::UserResourceData;
-  return std::ranges::none_of(NamesOf(CurrencyType()).Entries(), [&](const EnumNames::Entry& entry) {
+  const auto& allCurrencies = NamesOf(CurrencyType()).Entries();
+  return std::ranges::none_of(allCurrencies, [&](const EnumNames::Entry& entry) {
     const auto type = CurrencyType(entry.value);
     const BigInteger amount =
         resources.GetCurrency(type) + resources.GetDelayedCurrency(type) + resources.GetInGameRewardCurrency(type);
@@ -122,7 +123,7 @@ Routine RunSpeedUpTutorial(TutorialRunner& tutorial) {
 // ---- rating ----
 
 Routine RequestRating(TutorialRunner& tutorial) {
-  tutorial.ResetToOverlay(TutorialOverlay::None);
+  tutorial.ClearHighlightAndSetOverlay(TutorialOverlay::None);
   UIPopup_RateReview::Open();
   tutorial.SaveAsDone();
   co_await Until(IsClosed<UIPopup_RateReview>);
@@ -149,8 +150,8 @@ void CheckTutorial_Facility_Table() {
 }
 
 void CheckTutorial_Tip() {
-  if (!IsTutorialDone(Tutorial_GetTip) && IsOnPage<MenuType::Main>() && FindTip())
-    StartTutorial(Tutorial_GetTip, RunTipTutorial);
+  if (!IsTutorialDone(Tutorial_GetTip) && IsOnPage<MenuType::Main>() && FindMoneyTip())
+    StartTutorial(Tutorial_GetTip, RunMoneyTipTutorial);
 }
 
 // Guests can only eat at a table. So this tutorial waits until the player has built one.

@@ -7,7 +7,7 @@
 #include "foundation/runtime/session.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/hero_upgrade.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "restaurant/out_game_manager.h"
 #include "tutorial/offers.h"
 #include "tutorial/tutorial_checks.h"
@@ -29,7 +29,7 @@ constexpr Check allChecks[] = {
     CheckTutorial_OpenChapter,      CheckTutorial_OpenDungeon,
     CheckTutorial_OpenRift,         CheckTutorial_OpenInfinityTower,
     CheckTutorial_OpenSpecialItem,  CheckTutorial_Tip,
-    CheckTutorial_OutGameSpeedUp,   CheckPackage_Queued,
+    CheckTutorial_OutGameSpeedUp,   TryShowPostponedOffer,
 };
 
 // The checks that run after allChecks, but only once per visit to the restaurant.
@@ -57,8 +57,9 @@ constexpr Check battleChecks[] = {
     CheckTutorial_AutoCollect,
 };
 
-bool IsInRestaurant() {
-  return Session::Current().IsInDiner() && OutGameManager::IsInstance() && !OutGameManager::Instance()->OpenSequence();
+bool IsRestaurantReady() {
+  return Session::Current().IsInRestaurant() && OutGameManager::IsInstance() &&
+         !OutGameManager::Instance()->OpenSequence();
 }
 
 bool IsOnMainPage() {
@@ -71,29 +72,29 @@ TutorialType TutorialManager::CurrentType() { return Session::Current().CurrentT
 bool TutorialManager::IsBusy() { return CurrentType() != TutorialType::None || OpenPopupCount() > 0; }
 
 void TutorialManager::Initialize() {
-  Hooks::Get().CheckOnEnterOutGamePage = [](bool onStart) {
+  GameCallbacks::Get().CheckOnEnterOutGamePage = [](bool onStart) {
     if (IsInstance()) Instance()->CheckOnEnterOutGamePage(onStart);
   };
-  Hooks::Get().CheckTutorial_StageSweep = [] {
+  GameCallbacks::Get().CheckTutorial_StageSweep = [] {
     if (IsInstance()) ::CheckTutorial_StageSweep();
   };
-  Hooks::Get().CheckPackage_HeroRecruit_Bell = [] {
+  GameCallbacks::Get().CheckPackage_HeroRecruit_Bell = [] {
     if (IsInstance()) ::CheckPackage_HeroRecruit_Bell();
   };
-  Hooks::Get().CheckPackage_HeroGrowth_NewHero = [](CharacterType hero) {
+  GameCallbacks::Get().CheckPackage_HeroGrowth_NewHero = [](CharacterType hero) {
     if (IsInstance()) ::CheckPackage_HeroGrowth_NewHero(hero);
   };
-  Hooks::Get().CheckPackage_DungeonPackage_Ticket = [](StageType dungeon) {
-    return IsInstance() && ::CheckPackage_DungeonPackage_Ticket(dungeon);
+  GameCallbacks::Get().TryOfferDungeonTickets = [](StageType dungeon) {
+    return IsInstance() && ::TryOfferDungeonTickets(dungeon);
   };
   Listen(StonesMissing(), CheckPackage_Stone);
-  Hooks::Get().MayTutorialStart = [] {
+  GameCallbacks::Get().MayTutorialStart = [] {
     if (!IsInstance() || IsBusy()) return false;
-    const bool areAllChecked =
-        IsInRestaurant() && Instance()->areTutorialsChecked_ && UserDataManager::CanOpenAutomaticPopup();
-    return !areAllChecked;
+    const bool areAllTutorialsChecked =
+        IsRestaurantReady() && Instance()->areOnlyOffersLeft_ && UserDataManager::CanOpenAutomaticPopup();
+    return !areAllTutorialsChecked;
   };
-  Hooks::Get().SkipTutorialDelay = [] {
+  GameCallbacks::Get().SkipTutorialDelay = [] {
     if (IsInstance()) Instance()->nextCheckTime_ = 0;
   };
 }
@@ -101,48 +102,48 @@ void TutorialManager::Initialize() {
 // ---- the lists ----
 
 void TutorialManager::CheckOnEnterOutGamePage(bool onStart) {
-  const bool mustRunAllChecks = onStart || (areAllChecksDue_ && IsOnMainPage());
-  if (!checkSequence_.IsRunning()) {
-    checkSequence_ = Start(SequenceOnEnterOutGamePage(mustRunAllChecks));
+  const bool mustRunAllChecks = onStart || (mustRepeatAllChecks_ && IsOnMainPage());
+  if (!checkRoutine_.IsRunning()) {
+    checkRoutine_ = Start(SequenceOnEnterOutGamePage(mustRunAllChecks));
   } else if (mustRunAllChecks) {
-    mustRestartSequence_ = true;
-    areTutorialsChecked_ = false;
+    mustRestartChecks_ = true;
+    areOnlyOffersLeft_ = false;
   }
 }
 
 Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
   do {
-    mustRestartSequence_ = false;
-    co_await Until(IsInRestaurant);
+    mustRestartChecks_ = false;
+    co_await Until(IsRestaurantReady);
     const std::span<const Check> checks = onStart ? std::span<const Check>(allChecks) : pageChecks;
     size_t nextCheckIndex = 0;
-    if (onStart) areAllChecksDue_ = false;
+    if (onStart) mustRepeatAllChecks_ = false;
     const auto isFinished = [&] {
-      return mustRestartSequence_ ||
+      return mustRestartChecks_ ||
              (nextCheckIndex == checks.size() && (!onStart || nextOfferCheckIndex_ == std::size(offerChecks)));
     };
     const auto isOfferNext = [&] {
-      return nextCheckIndex == checks.size() || checks[nextCheckIndex] == CheckPackage_Queued;
+      return nextCheckIndex == checks.size() || checks[nextCheckIndex] == TryShowPostponedOffer;
     };
-    areTutorialsChecked_ = false;
+    areOnlyOffersLeft_ = false;
     while (!isFinished()) {
       co_await Until(
           [this] { return UserDataManager::CanOpenAutomaticPopup() && GetWorld().time.real >= nextCheckTime_; });
       co_await EndOfFrame();
       // Checks the offers one frame later than the tutorials. Otherwise, an offer could open before a popup that the
       // player has just requested.
-      while (!isFinished() && !IsBusy() && areTutorialsChecked_ == isOfferNext()) {
-        areAllChecksDue_ |= onStart && !IsOnMainPage();
+      while (!isFinished() && !IsBusy() && areOnlyOffersLeft_ == isOfferNext()) {
+        mustRepeatAllChecks_ |= onStart && !IsOnMainPage();
         nextCheckIndex < checks.size() ? checks[nextCheckIndex++]() : offerChecks[nextOfferCheckIndex_++]();
         hasShownNewFeature_ |= IsBusy() && !IsPopupOpen("UIPopup_PackageRecommend");
       }
       // After the popup that asks for a rating, skips all other tutorials and offers.
       if (CurrentType() == TutorialType::Review)
         nextCheckIndex = checks.size(), nextOfferCheckIndex_ = std::size(offerChecks);
-      areTutorialsChecked_ = isOfferNext();
+      areOnlyOffersLeft_ = isOfferNext();
     }
     onStart = true;
-  } while (mustRestartSequence_);
+  } while (mustRestartChecks_);
 }
 
 // ---- tutorials ----
@@ -164,10 +165,10 @@ void TutorialManager::ClearTutorial() {
 }
 
 void TutorialManager::Clear() {
-  checkSequence_.Stop();
+  checkRoutine_.Stop();
   nextOfferCheckIndex_ = 0;
   hasShownNewFeature_ = false;
-  QueueOpenOffer();
+  PostponeShownOffer();
   ClearTutorial();
 }
 

@@ -28,7 +28,7 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   // Runs allChecks and offerChecks if `onStart` is true, or pageChecks if it is false. Ignores pageChecks while another
   // list is running.
   void CheckOnEnterOutGamePage(bool onStart);
-  bool TutorialSequnce() const { return checkSequence_.IsRunning(); }
+  bool TutorialSequnce() const { return checkRoutine_.IsRunning(); }
   // Returns whether the player has seen a tutorial or a new feature since he entered the restaurant.
   bool HasShownNewFeature() const { return hasShownNewFeature_; }
 
@@ -36,7 +36,7 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   void StartTutorial(TutorialType type, Routine (*runSteps)(TutorialRunner& tutorial));
   void ClearTutorial();  // cancels the running tutorial, which can start again later
   void Clear();  // called when the player leaves the restaurant or a battle ends: stops the checks and the tutorial
-  void RepeatAllChecks() { areAllChecksDue_ = true; }  // called when a tutorial was cancelled
+  void RepeatAllChecks() { mustRepeatAllChecks_ = true; }  // called when a tutorial was cancelled
   void DelayNextTutorialCheck();  // gives the player some time to see what the last tutorial has changed
 
   void OnBattleStarted(InGameStage& stage);
@@ -47,10 +47,10 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
  private:
   Routine SequenceOnEnterOutGamePage(bool onStart);
   Handle<TutorialRunner> runningTutorial_;
-  RoutineHandle checkSequence_;
-  bool mustRestartSequence_ = false;  // whether the running list must stop, and allChecks must start
-  bool areTutorialsChecked_ = false;  // whether the running list only has checks for offers left
-  bool areAllChecksDue_ = false;      // whether allChecks must run as soon as the player is on the main page
+  RoutineHandle checkRoutine_;
+  bool mustRestartChecks_ = false;    // whether the running list must stop, and allChecks must start
+  bool areOnlyOffersLeft_ = false;    // whether the running list only has checks for offers left
+  bool mustRepeatAllChecks_ = false;  // whether allChecks must run as soon as the player is on the main page
   size_t nextOfferCheckIndex_ = 0;    // index in offerChecks; 0 when the player enters the restaurant
   bool hasShownNewFeature_ = false;
   double nextCheckTime_ = 0;  // in real seconds; no check is called earlier

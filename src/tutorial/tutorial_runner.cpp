@@ -29,7 +29,7 @@ void RefreshUnlockedFeatures() {
 void TutorialRunner::Begin(Routine (*runSteps)(TutorialRunner& tutorial)) {
   Session::Current().CurrentTutorial = type;
   RefreshUnlockedFeatures();
-  expectedPopupCount_ = OpenPopupCount();
+  allowedPopupCount_ = OpenPopupCount();
   UITutorial::Instance()->ActiveTutorial(true);
   Start(Run(runSteps));
 }
@@ -66,26 +66,26 @@ void TutorialRunner::SaveAsDone() {
 
 void TutorialRunner::SetHighlightedObject(Object* object) {
   highlightedObject_ = object;
-  needsHighlight_ = object != nullptr;
+  mustHighlightExist_ = object != nullptr;
   secondsWithoutHighlight_ = 0;
-  expectedPopupCount_ = OpenPopupCount();
+  allowedPopupCount_ = OpenPopupCount();
   SetHidden(false);
 }
 
 // Shows a text of the guide. If `text` is noGuideText, OnLateUpdate hides the guide a little later.
 void TutorialRunner::ShowText(GuideText text) {
   const bool hasText = text != noGuideText;
-  secondsWithoutText_ = hasText ? whileTextIsShown : 0;
+  secondsWithoutText_ = hasText ? timerStopped : 0;
   if (!hasText) {
     if (UIPopup_Tutorial* guide = UIPopup_Tutorial::Instance()) guide->StopFollowingHighlight();
     return;
   }
-  expectedPopupCount_ = OpenPopupCount();
+  allowedPopupCount_ = OpenPopupCount();
   SetHidden(false);
   UIPopup_Tutorial::Open(type, text, nullptr);
 }
 
-void TutorialRunner::ResetToOverlay(TutorialOverlay overlay) {
+void TutorialRunner::ClearHighlightAndSetOverlay(TutorialOverlay overlay) {
   UITutorial& tutorialUI = *UITutorial::Instance();
   tutorialUI.ReleaseFocusUI();
   tutorialUI.ReleaseHand();
@@ -96,7 +96,7 @@ void TutorialRunner::ResetToOverlay(TutorialOverlay overlay) {
 
 void TutorialRunner::Highlight(Object* widget, GuideText text) {
   SetHighlightedObject(widget);
-  needsHighlight_ = true;  // also if `widget` is null, so that the tutorial ends after a second
+  mustHighlightExist_ = true;  // also if `widget` is null, so that the tutorial ends after a second
   UITutorial& tutorialUI = *UITutorial::Instance();
   tutorialUI.SetTutorialBG(TutorialOverlay::Dark);
   if (widget) {
@@ -107,7 +107,7 @@ void TutorialRunner::Highlight(Object* widget, GuideText text) {
 }
 
 void TutorialRunner::PointHandAt(Object* widget, GuideText text) {
-  ResetToOverlay(TutorialOverlay::None);
+  ClearHighlightAndSetOverlay(TutorialOverlay::None);
   SetHighlightedObject(widget);
   if (widget) UITutorial::Instance()->SetHandUI(*widget);
   ShowText(text);
@@ -116,25 +116,25 @@ void TutorialRunner::PointHandAt(Object* widget, GuideText text) {
 Routine TutorialRunner::HighlightUntil(Object* widget, GuideText text, bool (*isStepDone)()) {
   Highlight(widget, text);
   co_await Until(isStepDone);
-  ResetToOverlay(TutorialOverlay::Dark);
+  ClearHighlightAndSetOverlay(TutorialOverlay::Dark);
 }
 
-void TutorialRunner::HighlightWorldObject(Object& target, Vec2 worldOffset, Vec2 canvasSize, GuideText text,
+void TutorialRunner::HighlightWorldObject(Object& target, Vec2 worldOffset, Vec2 highlightSize, GuideText text,
                                           TutorialOverlay overlay) {
   SetHighlightedObject(&target);
   UITutorial& tutorialUI = *UITutorial::Instance();
   tutorialUI.SetTutorialBG(overlay);
-  tutorialUI.SetHandWorld(target, worldOffset, canvasSize);
+  tutorialUI.SetHandWorld(target, worldOffset, highlightSize);
   ShowText(text);
 }
 
-Routine TutorialRunner::HighlightWorldObjectUntilTapped(Object& target, Vec2 worldOffset, Vec2 canvasSize,
+Routine TutorialRunner::HighlightWorldObjectUntilTapped(Object& target, Vec2 worldOffset, Vec2 highlightSize,
                                                         GuideText text) {
-  HighlightWorldObject(target, worldOffset, canvasSize, text, TutorialOverlay::Dark);
+  HighlightWorldObject(target, worldOffset, highlightSize, text, TutorialOverlay::Dark);
   const Future<bool> firstTap;
   const Subscription tapSubscription = UITutorial::Instance()->objectTapped.Listen([firstTap] { firstTap(true); });
   co_await firstTap;
-  ResetToOverlay(TutorialOverlay::Dark);
+  ClearHighlightAndSetOverlay(TutorialOverlay::Dark);
 }
 
 Routine TutorialRunner::HighlightPickupUntilTapped(Object& target, GuideText text) {
@@ -144,7 +144,7 @@ Routine TutorialRunner::HighlightPickupUntilTapped(Object& target, GuideText tex
   const Subscription tapSubscription = UITutorial::Instance()->objectTapped.Listen([firstTap] { firstTap(true); });
   const Subscription overlaySubscription = UITutorial::Instance()->overlayTapped.Listen([firstTap] { firstTap(true); });
   co_await firstTap;
-  ResetToOverlay(TutorialOverlay::Clear);
+  ClearHighlightAndSetOverlay(TutorialOverlay::Clear);
 }
 
 Routine TutorialRunner::HighlightButtonUntilTapped(Object& button, GuideText text) {
@@ -156,10 +156,10 @@ Routine TutorialRunner::HighlightButtonUntilTapped(Object& button, GuideText tex
   co_await firstTap;
 }
 
-Routine TutorialRunner::ShowTextUntilTapped(GuideText text, Object* raisedWidget, TutorialOverlay overlay) {
-  ResetToOverlay(overlay);
-  if (raisedWidget) UITutorial::Instance()->SetFocusUI(*raisedWidget);
-  secondsWithoutText_ = whileTextIsShown;
+Routine TutorialRunner::ShowTextUntilTapped(GuideText text, Object* highlightedWidget, TutorialOverlay overlay) {
+  ClearHighlightAndSetOverlay(overlay);
+  if (highlightedWidget) UITutorial::Instance()->SetFocusUI(*highlightedWidget);
+  secondsWithoutText_ = timerStopped;
   const Future<bool> textTap;
   const std::function<void()> onTapped = [textTap] { textTap(true); };
   UIPopup_Tutorial::Open(type, text, onTapped);
@@ -172,17 +172,17 @@ Routine TutorialRunner::ShowTextUntilTapped(GuideText text, Object* raisedWidget
 void TutorialRunner::OnLateUpdate(float) {
   constexpr float maxSecondsWithoutText = 0.1f, maxSecondsWithoutHighlight = 1;
   const float seconds = GetWorld().time.realFrameSeconds;
-  const bool hasText = secondsWithoutText_ == whileTextIsShown;
+  const bool hasText = secondsWithoutText_ == timerStopped;
   if (!hasText) {
     secondsWithoutText_ += seconds;
     if (secondsWithoutText_ > maxSecondsWithoutText) UIPopup_Tutorial::CloseIfOpen();
   }
   const int openPopupCount = OpenPopupCount();
-  expectedPopupCount_ = std::min(expectedPopupCount_, openPopupCount);
-  const bool isUnexpectedPopupOpen = openPopupCount > expectedPopupCount_;
+  allowedPopupCount_ = std::min(allowedPopupCount_, openPopupCount);
+  const bool isUnexpectedPopupOpen = openPopupCount > allowedPopupCount_;
   SetHidden(isUnexpectedPopupOpen);
   const bool isHighlightShown = highlightedObject_ && highlightedObject_->IsShown();
-  const bool isHighlightMissing = needsHighlight_ && !isHidden_ && !isHighlightShown;
+  const bool isHighlightMissing = mustHighlightExist_ && !isHidden_ && !isHighlightShown;
   secondsWithoutHighlight_ = isHighlightMissing ? secondsWithoutHighlight_ + seconds : 0;
   if (secondsWithoutHighlight_ > maxSecondsWithoutHighlight) End();
 }

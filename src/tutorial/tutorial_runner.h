@@ -37,12 +37,12 @@ class TutorialRunner : public Component {
   void End();  // may be called at any step
 
   // ---- steps that wait for the player ----
-  Routine ShowTextUntilTapped(GuideText text, Object* raisedWidget = nullptr,
+  Routine ShowTextUntilTapped(GuideText text, Object* highlightedWidget = nullptr,
                               TutorialOverlay overlay = TutorialOverlay::Dark);
   Routine HighlightUntil(Object* widget, GuideText text, bool (*isStepDone)());
   Routine HighlightButtonUntilTapped(Object& button, GuideText text);
-  // Highlights an object of the restaurant. The player can tap the area that `worldOffset` and `canvasSize` define.
-  Routine HighlightWorldObjectUntilTapped(Object& target, Vec2 worldOffset, Vec2 canvasSize, GuideText text);
+  // Highlights an object of the restaurant. The player can tap the area that `worldOffset` and `highlightSize` define.
+  Routine HighlightWorldObjectUntilTapped(Object& target, Vec2 worldOffset, Vec2 highlightSize, GuideText text);
   // Highlights a drop in a battle, and waits for a tap anywhere on the screen.
   Routine HighlightPickupUntilTapped(Object& target, GuideText text);
 
@@ -52,7 +52,7 @@ class TutorialRunner : public Component {
   void ShowText(GuideText text);
   void Highlight(Object* widget, GuideText text);
   void PointHandAt(Object* widget, GuideText text);  // shows only the hand, so that the player can tap everywhere
-  void ResetToOverlay(TutorialOverlay overlay);      // also removes the highlight and the text
+  void ClearHighlightAndSetOverlay(TutorialOverlay overlay);  // also removes the text
   void PauseBattle();
   void ResumeBattle();
   // Registers a function that is called when the tutorial ends, even if the tutorial is cancelled.
@@ -64,17 +64,18 @@ class TutorialRunner : public Component {
  private:
   Routine Run(Routine (*runSteps)(TutorialRunner& tutorial));
   void SetHighlightedObject(Object* object);
-  void HighlightWorldObject(Object& target, Vec2 worldOffset, Vec2 canvasSize, GuideText text, TutorialOverlay overlay);
+  void HighlightWorldObject(Object& target, Vec2 worldOffset, Vec2 highlightSize, GuideText text,
+                            TutorialOverlay overlay);
   void SetHidden(bool isHidden);
   Handle<Object> highlightedObject_;
-  bool needsHighlight_ = false;        // whether the current step can't go on without `highlightedObject_`
+  bool mustHighlightExist_ = false;    // whether the current step can't go on without `highlightedObject_`
   float secondsWithoutHighlight_ = 0;  // for how many real seconds `highlightedObject_` has been missing
-  int expectedPopupCount_ = 0;         // how many popups are open in the current step; more popups hide the tutorial
+  int allowedPopupCount_ = 0;          // how many popups are open in the current step; more popups hide the tutorial
   bool isHidden_ = false;
   int loggedSteps_ = 0;
-  static constexpr float whileTextIsShown = -1;
-  // For how many real seconds the guide has had no text, or `whileTextIsShown`.
-  float secondsWithoutText_ = whileTextIsShown;
+  static constexpr float timerStopped = -1;
+  // For how many real seconds the guide has had no text, or `timerStopped` while there is a text.
+  float secondsWithoutText_ = timerStopped;
   Handle<InGameStage> pausedBattle_;
   std::vector<std::function<void()>> cleanups_;
 };

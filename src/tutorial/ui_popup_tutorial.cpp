@@ -137,7 +137,7 @@ void UIPopup_Tutorial::SetTutorial(TutorialType type, int textNo) {
     if (!isWantedText) continue;
     positionIndex_ = tutorialText.position;
     StartTyping(Translate(tutorialText.key));
-    return MoveGuideToFreePosition();
+    return MoveGuideAwayFromHighlight();
   }
   LogError("There is no text for step {} of {}", textNo, Name(type));
   StartTyping("");
@@ -146,7 +146,7 @@ void UIPopup_Tutorial::SetTutorial(TutorialType type, int textNo) {
 // ---- position ----
 
 // Moves the guide to the position at which she covers as little as possible of the important areas.
-void UIPopup_Tutorial::MoveGuideToFreePosition() {
+void UIPopup_Tutorial::MoveGuideAwayFromHighlight() {
   const Rect highlight = UITutorial::Instance() ? UITutorial::Instance()->GetHandAndTargetArea() : Rect();
   const std::vector<Rect> importantAreas = GetImportantAreas();
   const auto getOverlapCost = [&](size_t positionIndex) {
@@ -183,7 +183,7 @@ void UIPopup_Tutorial::ShowTypedText() {
 }
 
 void UIPopup_Tutorial::OnLateUpdate(float) {
-  if (!isPositionFixed_) MoveGuideToFreePosition();  // the highlighted object may move
+  if (!isPositionFixed_) MoveGuideAwayFromHighlight();  // the highlighted object may move
   if (!isTyping_) return;
   const auto isTextComplete = [this] { return shownBytes_ >= targetText_.size(); };
   const auto isInsideLetter = [this] { return (targetText_[shownBytes_] & 0xc0) == 0x80; };  // see UTF-8

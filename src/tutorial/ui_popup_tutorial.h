@@ -29,7 +29,7 @@ class UIPopup_Tutorial : public UIPopup<UIPopup_Tutorial> {
   void StartTyping(std::string text);
   void ShowTypedText();
   void SkipTyping();
-  void MoveGuideToFreePosition();
+  void MoveGuideAwayFromHighlight();
   void OnClick();
   WIDGET(Object, btn_Close)
   WIDGETS(Box, Places)  // top, middle, bottom, and above a bell in the shop

@@ -20,7 +20,7 @@ static const Camera* FindWorldCamera() {
 void UITutorial::Initialize() {
   UIRoot::Initialize();
   Listen(rt_Background_FocusField->clicked, [this] { objectTapped.Emit(); });
-  Listen(btn->clicked, [this] { overlayTapped.Emit(); });
+  Listen(OverlayButton().clicked, [this] { overlayTapped.Emit(); });
   ActiveTutorial(false);
 }
 
@@ -35,14 +35,14 @@ void UITutorial::ActiveTutorial(bool active) {
 
 void UITutorial::SetTutorialBG(TutorialOverlay overlay) {
   // In the restaurant, the overlay is more transparent, so that the player can watch his guests.
-  constexpr Color restaurantColor{20, 12, 8, 90}, darkColor{20, 12, 8, 184};
+  constexpr Color restaurantShadeColor{20, 12, 8, 90}, defaultShadeColor{20, 12, 8, 184};
   const UIOutGame_NavigatorController* menu = UIOutGame_NavigatorController::Instance();
   const bool isInRestaurant = OutGameStage::IsInstance() && menu && menu->CurrentMenuType() == MenuType::Main;
   const bool isDark = overlay == TutorialOverlay::Dark, blocksTaps = overlay != TutorialOverlay::None;
   if (!isDark) FadeOutOverlay();
-  for (Image* shade : Shades) shade->tint = isInRestaurant ? restaurantColor : darkColor;
+  for (Image* shade : Shades) shade->tint = isInRestaurant ? restaurantShadeColor : defaultShadeColor;
   go_Background_Black->SetActive(isDark);
-  btn->Owner().SetActive(blocksTaps);
+  OverlayButton().Owner().SetActive(blocksTaps);
 }
 
 // Lets a copy of the dark overlay fade out. Must be called before the overlay itself is hidden.
@@ -74,7 +74,7 @@ void UITutorial::SetFocusUI(Object& widget) {
 // Ends the highlight. The widget stays in front until the overlay has faded out.
 void UITutorial::ReleaseFocusUI() {
   constexpr float fadeSeconds = 0.2f;
-  if (raisedWidget_) secondsUntilLowered_ = fadeSeconds;
+  if (raisedWidget_) secondsUntilWidgetLowered_ = fadeSeconds;
   raisedWidget_ = nullptr;
   // The widget must not cover a new popup.
   const bool hasPopupOpened = OpenPopupCount() > popupCountWhenRaised_;
@@ -95,11 +95,11 @@ void UITutorial::RaiseWidgetAboveOverlay() {
     canvas->SetOrder(raisedCanvasOrder + canvasIndex++);
     if (isCanvasOfWidget) canvas->SetEnabled(true);
   }
-  Scroll* scroll = raisedWidget_->Parent() ? raisedWidget_->Parent()->GetInParents<Scroll>() : nullptr;
+  Scroll* scroll = raisedWidget_->Parent() ? raisedWidget_->Parent()->GetInSelfOrParents<Scroll>() : nullptr;
   if (!scroll || !scroll->IsEnabled()) return;
   const Box& widgetBox = *Box::Find(*raisedWidget_);
   const bool isWidgetInView = scroll->GetBox().CanvasArea().Contains(widgetBox.CanvasArea().Center());
-  if (!isWidgetInView) scroll->SetPosition(scroll->GetScrollPositionToShow(widgetBox));
+  if (!isWidgetInView) scroll->SetPosition(scroll->GetScrollRatioToShow(widgetBox));
   disabledScroll_ = scroll;
   scroll->SetEnabled(false);
 }
@@ -120,18 +120,18 @@ void UITutorial::SetHandUI(Object& widget) {
   isTargetInWorld_ = false;
   Object& worldTapArea = rt_Background_FocusField->Owner();
   worldTapArea.SetActive(false);
-  Marks->SetActive(true);
+  HandAndFrame().SetActive(true);
   MoveHandToTarget();
 }
 
-void UITutorial::SetHandWorld(Object& target, Vec2 worldOffset, Vec2 canvasSize) {
+void UITutorial::SetHandWorld(Object& target, Vec2 worldOffset, Vec2 highlightSize) {
   handTarget_ = target;
   targetWorldOffset_ = worldOffset;
-  targetCanvasSize_ = canvasSize;
+  targetSize_ = highlightSize;
   isTargetInWorld_ = true;
   Object& worldTapArea = rt_Background_FocusField->Owner();
   worldTapArea.SetActive(true);
-  Marks->SetActive(true);
+  HandAndFrame().SetActive(true);
   MoveHandToTarget();
 }
 
@@ -140,7 +140,7 @@ void UITutorial::ReleaseHand() {
   UpdateOverlayHole();
   Object& worldTapArea = rt_Background_FocusField->Owner();
   worldTapArea.SetActive(false);
-  Marks->SetActive(false);
+  HandAndFrame().SetActive(false);
 }
 
 Rect UITutorial::GetTargetArea() const {
@@ -152,7 +152,7 @@ Rect UITutorial::GetTargetArea() const {
   const Camera* camera = FindWorldCamera();
   if (!camera) return {};
   const Vec2 center = Function::WorldToUISpace(*camera, handTarget_->WorldPosition() + targetWorldOffset_);
-  return {center - targetCanvasSize_ * 0.5f, center + targetCanvasSize_ * 0.5f};
+  return {center - targetSize_ * 0.5f, center + targetSize_ * 0.5f};
 }
 
 Rect UITutorial::GetHandAndTargetArea() const {
@@ -201,17 +201,17 @@ void UITutorial::UpdateOverlayHole() const {
                           {{hole.min.x, hole.max.y}, {hole.max.x, halfCanvas.y}},
                           {{hole.min.x, -halfCanvas.y}, {hole.max.x, hole.min.y}}};
   for (size_t i = 0; i < Shades.size(); ++i) {
-    Shades[i].GetBox().SetCornerOffsets(shadeAreas[i].min + halfCanvas, shadeAreas[i].max - halfCanvas);
+    Shades[i].GetBox().SetCornerOffsetsFromAnchor(shadeAreas[i].min + halfCanvas, shadeAreas[i].max - halfCanvas);
     Shades[i].Owner().SetActive(i == 0 || hasHole);
   }
 }
 
 void UITutorial::OnLateUpdate(float) {
-  const bool isFormerWidgetRaised = !raisedWidget_ && !raisedCanvases_.empty();
-  if (isFormerWidgetRaised) {
-    secondsUntilLowered_ -= GetWorld().time.realFrameSeconds;
+  const bool isReleasedWidgetStillRaised = !raisedWidget_ && !raisedCanvases_.empty();
+  if (isReleasedWidgetStillRaised) {
+    secondsUntilWidgetLowered_ -= GetWorld().time.realFrameSeconds;
     const bool hasPopupOpened = OpenPopupCount() > popupCountWhenRaised_;
-    if (secondsUntilLowered_ <= 0 || hasPopupOpened) LowerWidgetBehindOverlay();
+    if (secondsUntilWidgetLowered_ <= 0 || hasPopupOpened) LowerWidgetBehindOverlay();
   }
   if (handTarget_) MoveHandToTarget();
 }

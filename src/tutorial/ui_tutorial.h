@@ -23,9 +23,9 @@ class UITutorial : public UIRoot<UITutorial> {
   void SetFocusUI(Object& widget);
   void ReleaseFocusUI();
   void SetHandUI(Object& widget);  // the hand points at a widget
-  // Points the hand at an object of the world. `worldOffset` is in units of the world, `canvasSize` in units of the
+  // Points the hand at an object of the world. `worldOffset` is in units of the world, `highlightSize` in units of the
   // canvas.
-  void SetHandWorld(Object& target, Vec2 worldOffset, Vec2 canvasSize);
+  void SetHandWorld(Object& target, Vec2 worldOffset, Vec2 highlightSize);
   void ReleaseHand();
 
   // Returns the area that the hand and its target cover, in units of the canvas. Empty if the hand is hidden.
@@ -49,18 +49,20 @@ class UITutorial : public UIRoot<UITutorial> {
   WIDGET(Object, go_Content)
   WIDGET(Object, go_Background_Black)
   WIDGETS(Image, Shades)
-  WIDGET(Button, btn)  // blocks taps outside of the highlight
+  WIDGET(Button, btn)
+  Button& OverlayButton() const { return *btn; }  // blocks taps outside of the highlight
   WIDGET(Button, rt_Background_FocusField)
   WIDGET(Object, Marks)
+  Object& HandAndFrame() const { return *Marks; }
   WIDGET(Box, Light)
   WIDGET(Box, Ring)
   WIDGET(Box, go_TutorialHand)
   std::vector<RaisedCanvas> raisedCanvases_;
-  float secondsUntilLowered_ = 0;  // real seconds until a widget returns behind the overlay after ReleaseFocusUI
-  int popupCountWhenRaised_ = 0;   // how many popups were open when the widget was raised
-  Handle<Scroll> disabledScroll_;  // the list that contains the highlighted widget; it must not scroll
-  Handle<Object> raisedWidget_;    // set by SetFocusUI
-  Handle<Object> handTarget_;      // the widget or object at which the hand points
-  bool isTargetInWorld_ = false;   // true after SetHandWorld, which also sets the next two members
-  Vec2 targetWorldOffset_, targetCanvasSize_;
+  float secondsUntilWidgetLowered_ = 0;  // real seconds until a widget returns behind the overlay after ReleaseFocusUI
+  int popupCountWhenRaised_ = 0;         // how many popups were open when the widget was raised
+  Handle<Scroll> disabledScroll_;        // the list that contains the highlighted widget; it must not scroll
+  Handle<Object> raisedWidget_;          // set by SetFocusUI
+  Handle<Object> handTarget_;            // the widget or object at which the hand points
+  bool isTargetInWorld_ = false;         // true after SetHandWorld, which also sets the next two members
+  Vec2 targetWorldOffset_, targetSize_;
 };

@@ -18,7 +18,7 @@
 #include "battle/stage/wall.h"
 #include "battle/stage/waves.h"
 #include "engine/files/folders.h"
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "foundation/runtime/time_manager.h"
 #include "logged_errors.h"
 #include "playerdata/owned/resource_data.h"
@@ -29,13 +29,13 @@
 
 struct BattleTest : testing::Test {
   BattleTest() {
-    Store::Get().Open(GetDataPath("store"));
+    KeyValueStore::Get().Open(GetDataPath("store"));
     world.Root().Add<TimeManager>();
     world.Root().Add<TableDataManager>().Load();
     world.Root().Add<GameConfigManager>().Load();
     world.Root().Add<UserDataManager>().Load();
   }
-  ~BattleTest() override { Store::Get().Close(); }
+  ~BattleTest() override { KeyValueStore::Get().Close(); }
 
   InGameStage& StartBattle(const BattleSetup& setup = {}, BattlePlayer player = {.bot = BotSkill::None}) {
     if (InGameManager::IsInstance()) InGameManager::Instance()->Clear();

@@ -408,13 +408,13 @@ TEST_F(Monsters, UseTheClipsOfTheirFigure) {
     const MonsterParameters parameters{row.MonsterType, 101, {0, 3}};
     MonsterController& monster = *InGameMonsterManager::Instance()->Generate(parameters);
     Animator& animator = *monster.Owner().Get<Animator>();
-    if (clipMaps.insert(animator.map).second) {
+    if (clipMaps.insert(animator.clipSet).second) {
       int hits = 0;
       const Subscription subscription =
           animator.event.Listen([&](const ClipEvent& event) { hits += event.name == "Hit"; });
       monster.State->SetAttackMotion();
       world.PlayFor(1);
-      EXPECT_EQ(hits, 1) << animator.map;
+      EXPECT_EQ(hits, 1) << animator.clipSet;
     }
     InGameMonsterManager::Instance()->Return(monster);
   }

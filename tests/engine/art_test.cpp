@@ -121,7 +121,7 @@ TEST(Art, FiguresShareAndArrangeTheirLayers) {
 
 TEST(Figure, ClipsMoveItsLayers) {
   const TemporaryArt art(R"({"guard": {
-    "layers": [{"name": "tool", "pivot": [50, -40], "on": "arm"}, {"name": "arm", "pivot": [30, -70]}, {"name": "lids", "hidden": true}],
+    "layers": [{"name": "tool", "pivot": [50, -40], "parentLayer": "arm"}, {"name": "arm", "pivot": [30, -70]}, {"name": "lids", "hidden": true}],
     "slots": [{"name": "tool", "layer": "tool", "at": [50, -40]}, {"name": "arm", "layer": "arm"}, {"name": "lids", "layer": "lids"}],
     "tool": ["ink box -5 -50 10 50"], "arm": ["ink circle 30 -70 10"], "lids": ["ink circle 0 0 7"]
   }})",
@@ -180,7 +180,7 @@ TEST(Figure, IdleClipsAreOutOfStepButAttacksAreOnTime) {
   std::vector<Figure*> knights;
   for (int i = 0; i < 2; ++i) {
     Object& object = world.Root().AddChild("knight");
-    object.Add<Animator>([](Animator& animator) { animator.map = "figure/hero-swing"; });
+    object.Add<Animator>([](Animator& animator) { animator.clipSet = "figure/hero-swing"; });
     knights.push_back(&object.Add<Figure>([](Figure& figure) { figure.figure = "figure/Knight"; }));
   }
   const auto run = [&](double seconds) {

@@ -103,7 +103,7 @@ TEST_F(ClipTest, EachTriggerSendsAHitAtEachSpeed) {
   };
   COMPONENT(Shooter)
   Shooter& shooter = object.Add<Shooter>();
-  Add<Animator>([](Animator& animator) { animator.map = "test/guard"; });
+  Add<Animator>([](Animator& animator) { animator.clipSet = "test/guard"; });
   for (const float scale : {1.f, 2.f, 3.f})
     for (const double frame : {1 / 144., 1 / 60., 0.04, 0.1}) {
       SCOPED_TRACE(fmt::format("scale {} frame {}", scale, frame));
@@ -246,14 +246,14 @@ TEST_F(ClipTest, KeysMayHaveColoursAndCurves) {
   player.JumpTo(0.5f);
   EXPECT_EQ(image.fillRatio, 0);
   EXPECT_EQ(image.tint, Color(128, 64, 0, 50));
-  EXPECT_EQ(label.GetNumberFactor(), 0.5f);
+  EXPECT_EQ(label.GetShownNumberRatio(), 0.5f);
   player.JumpTo(1.5f);
   EXPECT_FLOAT_EQ(image.fillRatio, 0.7f);
   EXPECT_EQ(image.tint, Color(255, 128, 0, 50));
   player.Play(other);
   EXPECT_EQ(image.fillRatio, 1);
   EXPECT_EQ(image.tint, Color(1, 2, 3, 50));
-  EXPECT_EQ(label.GetNumberFactor(), 1);
+  EXPECT_EQ(label.GetShownNumberRatio(), 1);
 }
 
 TEST_F(ClipTest, AClipPlaysOtherClipsOnItsParts) {
@@ -286,7 +286,7 @@ TEST_F(ClipTest, AClipPlaysOtherClipsOnItsParts) {
 }
 
 TEST_F(ClipTest, ANumberAndTriggersChangeTheStateOfAnAnimator) {
-  Animator& animator = Add<Animator>([](Animator& a) { a.map = "test/guard"; });
+  Animator& animator = Add<Animator>([](Animator& a) { a.clipSet = "test/guard"; });
   const struct {
     std::function<void()> action;
     double seconds;
@@ -295,15 +295,15 @@ TEST_F(ClipTest, ANumberAndTriggersChangeTheStateOfAnAnimator) {
     std::string_view events;
   } steps[] = {
       {[] {}, 1.5, "Idle", 1.5f, ""},
-      {[&] { animator.SetNumber("State", 1); }, 0.5, "Move", 1, "Step"},
-      {[&] { animator.SetNumber("State", 1); }, 0.25, "Move", 1.5f, "Step"},  // the number hasn't changed
+      {[&] { animator.SetIntParameter("State", 1); }, 0.5, "Move", 1, "Step"},
+      {[&] { animator.SetIntParameter("State", 1); }, 0.25, "Move", 1.5f, "Step"},  // the number hasn't changed
       {[&] { animator.SetTrigger("Attack"); }, 0.1, "Attack", 0.5f, ""},
-      {[&] { animator.SetTrigger("Attack"); }, 0.15, "Attack", 0.75f, ""},  // starts again
-      {[] {}, 0.1, "Move", 0.1f, "Hit."},                                   // the number decides which state follows
-      {[&] { animator.SetNumber("State", 3); }, 0.1, "Move", 0.3f, ""},     // no state has this number
+      {[&] { animator.SetTrigger("Attack"); }, 0.15, "Attack", 0.75f, ""},     // starts again
+      {[] {}, 0.1, "Move", 0.1f, "Hit."},                                      // the number decides which state follows
+      {[&] { animator.SetIntParameter("State", 3); }, 0.1, "Move", 0.3f, ""},  // no state has this number
       {[&] { animator.SetTrigger("Dig"); }, 0.1, "Dig", 0.5f, ""},
       // After the end of the clip.
-      {[&] { animator.SetTrigger("Dig"), animator.SetNumber("State", 0); }, 0.2, "Dig", 0.5f, "Hit."},
+      {[&] { animator.SetTrigger("Dig"), animator.SetIntParameter("State", 0); }, 0.2, "Dig", 0.5f, "Hit."},
       {[&] { animator.SetTrigger("Dig"), animator.ResetTrigger("Dig"); }, 0.2, "Idle", 0.1f, "Hit."},
       {[&] { animator.SetTrigger("Wake"); }, 0.5, "Move", 0.2f, "."},
       {[&] { animator.PlayState("Dead"); }, 1, "Dead", 1, "."},
@@ -311,7 +311,8 @@ TEST_F(ClipTest, ANumberAndTriggersChangeTheStateOfAnAnimator) {
       {[&] { animator.SetEnabled(false), animator.PlayState("Move"); }, 1, "Move", 0, ""},
       {[&] { animator.SetEnabled(true); }, 0.25, "Move", 0.5f, "Step"},
       {[&] { object.SetActive(false), object.SetActive(true); }, 0.5, "Idle", 0.5f, ""},
-      {[&] { object.SetActive(false), animator.SetNumber("State", 1), object.SetActive(true); }, 0.2, "Move", 0.4f, ""},
+      {[&] { object.SetActive(false), animator.SetIntParameter("State", 1), object.SetActive(true); }, 0.2, "Move",
+       0.4f, ""},
   };
   for (const auto& step : steps) {
     SCOPED_TRACE(&step - steps);
@@ -323,9 +324,9 @@ TEST_F(ClipTest, ANumberAndTriggersChangeTheStateOfAnAnimator) {
   }
 }
 
-TEST_F(ClipTest, AnAnimatorKeepsItsNumberWhenItsMapChanges) {
-  Animator& animator = Add<Animator>([](Animator& a) { a.map = "test/guard"; });
-  animator.SetNumber("State", 1);
+TEST_F(ClipTest, AnAnimatorKeepsItsNumberWhenItsClipSetChanges) {
+  Animator& animator = Add<Animator>([](Animator& a) { a.clipSet = "test/guard"; });
+  animator.SetIntParameter("State", 1);
   animator.SetTrigger("Dig");  // this clip must normally be played to its end
   Run(0.05);
   animator.SetClipSet("figure/monster");
@@ -344,7 +345,7 @@ TEST_F(ClipTest, AnAnimatorKeepsItsNumberWhenItsMapChanges) {
 
   LoggedErrors reports;
   animator.SetTrigger("Attack");
-  animator.SetClipSet("test/nobody");  // without a map there is no clip
+  animator.SetClipSet("test/nobody");  // without a clip set there is no clip
   Run(1);
   EXPECT_EQ(animator.GetStateName(), "");
   EXPECT_EQ(TakeEvents(), "");
@@ -360,7 +361,7 @@ TEST_F(ClipTest, MissingClipsAreReportedOnceAndEndAtOnce) {
     EXPECT_FALSE(player.IsPlaying());
   }
   EXPECT_EQ(TakeEvents(), "....");
-  Animator& animator = Add<Animator>([](Animator& a) { a.map = "test/guard"; });
+  Animator& animator = Add<Animator>([](Animator& a) { a.clipSet = "test/guard"; });
   animator.SetTrigger("Fly");
   animator.SetTrigger("Fly");
   EXPECT_THAT(reports,
@@ -370,8 +371,8 @@ TEST_F(ClipTest, MissingClipsAreReportedOnceAndEndAtOnce) {
 TEST(Clips, AllClipsOfTheGameLoadWithoutErrors) {
   LoggedErrors reports;
   for (const std::string& name : FindAssetNames("clips")) {
-    const AnimatorMap& map = AnimatorMap::Load(name);
-    EXPECT_GT(map.states.empty() && map.clips.empty() ? Clip::Load(name).length : 1, 0) << name;
+    const ClipSet& clipSet = ClipSet::Load(name);
+    EXPECT_GT(clipSet.states.empty() && clipSet.clips.empty() ? Clip::Load(name).length : 1, 0) << name;
   }
   EXPECT_THAT(reports, testing::IsEmpty());
 }

@@ -48,7 +48,7 @@ TEST(Data, AWrittenRecordCanBeReadAgain) {
   EXPECT_THAT(text, HasSubstr(R"("fruit":1,"weight":1.5,"count":200,"inner":[{)"));
   EXPECT_THAT(text, HasSubstr(R"("prices":{"7":4,"Pear":-3},"room":null,"Twice":400)"));
   Basket copy;
-  ASSERT_TRUE(Read(copy, *DataFile::Parse(text, "save", DataStyle::Save)->Root(), DataStyle::Save));
+  ASSERT_TRUE(Read(copy, *DataFile::Parse(text, "save", DataSource::Save)->Root(), DataSource::Save));
   EXPECT_EQ(ToJson(copy), text);
 }
 
@@ -61,8 +61,8 @@ TEST(Data, FloatsAreWrittenWithAsFewDigitsAsPossible) {
 TEST(Data, SavesIgnoreUnknownMembersButRejectWrongTypes) {
   const auto read = [](std::string text) {
     Basket basket;
-    const auto file = DataFile::Parse(std::move(text), "save", DataStyle::Save);
-    return file->Root() && Read(basket, *file->Root(), DataStyle::Save) ? ToJson(basket.count) : "unreadable";
+    const auto file = DataFile::Parse(std::move(text), "save", DataSource::Save);
+    return file->Root() && Read(basket, *file->Root(), DataSource::Save) ? ToJson(basket.count) : "unreadable";
   };
   LoggedErrors reports;
   EXPECT_EQ(read(R"({"later":[1,{"x":2}],"COUNT":7})"), "7");
@@ -138,7 +138,7 @@ TEST(Data, ATextWithInvalidBytesIsWrittenAsValidJson) {
     basket.name = invalidBytes;
     const auto file = DataFile::Parse(ToJson(basket), "basket");
     ASSERT_TRUE(file->Root()) << invalidBytes;
-    Read(copy, *file->Root(), DataStyle::Save);
+    Read(copy, *file->Root(), DataSource::Save);
     EXPECT_EQ(ToJson(copy), ToJson(basket));
   }
   EXPECT_THAT(reports, ElementsAre());

@@ -28,7 +28,7 @@ struct DrawTest : testing::Test {
 
   template <class Paint>
   void Draw(Paint paint) {
-    pixels = screen.Draw(paint, black);
+    pixels = screen.ShowAndReadPixels(paint, black);
   }
   Color GetPixel(int x, int y) const {
     const uint32_t pixel = pixels.data[size_t(63 - y) * 64 + size_t(x)];
@@ -112,17 +112,17 @@ TEST_F(DrawTest, AFadeBlendsItsShapesAsOnePicture) {
   };
   Draw([&](Painter& painter) {
     painter.FillRect(wholeScreen, {}, {0, 0, 200, 255});
-    painter.BeginFadeGroup(0.5f);
+    painter.BeginOpacityGroup(0.5f);
     square(painter, 4, 40, red);
     square(painter, 20, 60, green);
-    painter.BeginFadeGroup(0.5f);
+    painter.BeginOpacityGroup(0.5f);
     square(painter, 30, 50, red);
     square(painter, 34, 50, blue);
-    painter.EndFadeGroup();
-    painter.EndFadeGroup();
-    painter.BeginFadeGroup(0.5f);  // these shapes don't overlap others
+    painter.EndOpacityGroup();
+    painter.EndOpacityGroup();
+    painter.BeginOpacityGroup(0.5f);  // these shapes don't overlap others
     square(painter, 61, 64, red);
-    painter.EndFadeGroup();
+    painter.EndOpacityGroup();
   });
   const std::pair<int, Color> expectedColors[] = {
       {2, {0, 0, 200, 255}},   {10, {127, 0, 100, 255}}, {25, {0, 127, 100, 255}}, {32, {64, 64, 100, 255}},
@@ -197,10 +197,10 @@ TEST(Backgrounds, AreSharpAtEachPosition) {
     const auto start = pixels.data.begin() + (959 - y) * 540;
     return std::vector(start, start + width);
   };
-  pixels = screen.Draw([&](Painter& painter) { painter.Draw(small, transformAt(100.4f, 800)); }, red);
+  pixels = screen.ShowAndReadPixels([&](Painter& painter) { painter.Draw(small, transformAt(100.4f, 800)); }, red);
   const std::vector<uint32_t> expectedRow = row(800, 200);
   for (const float x : {200.f, 200.3f, 200.5f, 199.9f}) {
-    pixels = screen.Draw(
+    pixels = screen.ShowAndReadPixels(
         [&](Painter& painter) {
           painter.Draw(small, transformAt(100.4f, 800));
           painter.Draw(large, transformAt(x, 300));
@@ -239,7 +239,7 @@ TEST(Backgrounds, AreTiledWithoutAVisibleEdge) {
                           {540, 960}}) {
     Screen::Get().size = size;
     MemoryScreen screen(size);
-    const Pixels pixels = screen.Draw([&](Painter& painter) { DrawWorld(world, painter); }, red);
+    const Pixels pixels = screen.ShowAndReadPixels([&](Painter& painter) { DrawWorld(world, painter); }, red);
     const size_t row = size_t(size.y / 2) * size_t(size.x);
     const float pixelsPerUnit = Camera::All(world)[0]->WorldToScreen({1, 0}).x - size.x / 2;
     int wrongPixelCount = 0;
@@ -276,12 +276,12 @@ TEST(Frames, PartialDrawingEqualsCompleteDrawing) {
     painter.FillRect({{}, size}, {}, {40, 80, 120, 255});
     int fades = 0;
     for (size_t i = 0; i < drawnPictures.size(); ++i) {
-      if (i == 2 || i == 4) painter.BeginFadeGroup(drawnPictures[i].style.flash + 0.5f), ++fades;
+      if (i == 2 || i == 4) painter.BeginOpacityGroup(drawnPictures[i].style.flash + 0.5f), ++fades;
       painter.Draw(Picture::Load(pictures[drawnPictures[i].pictureIndex]), drawnPictures[i].transform,
                    drawnPictures[i].style);
-      if (i == 5) painter.EndFadeGroup(), --fades;
+      if (i == 5) painter.EndOpacityGroup(), --fades;
     }
-    for (; fades > 0; --fades) painter.EndFadeGroup();
+    for (; fades > 0; --fades) painter.EndOpacityGroup();
     painter.DrawLine(std::vector<Vec2>{{10, 10}, {90, 60 + float(drawnPictures.size())}}, 5, {}, red);
   };
   for (int frame = 0; frame < 150; ++frame) {
@@ -300,7 +300,7 @@ TEST(Frames, PartialDrawingEqualsCompleteDrawing) {
     }
     EXPECT_EQ(screen.Show(draw), frame % 3 != 2) << frame;
     redrawnScreen.GetTarget().RedrawAll();
-    EXPECT_TRUE(screen.Draw(draw).data == redrawnScreen.Draw(draw).data) << frame;
+    EXPECT_TRUE(screen.ShowAndReadPixels(draw).data == redrawnScreen.ShowAndReadPixels(draw).data) << frame;
   }
 }
 
@@ -317,11 +317,11 @@ TEST(Frames, UnusedPicturesAreRemovedFromMemory) {
   size_t maxBytes = 0;
   for (int i = 0; i < count + 1; ++i) {
     const int page = i % count;
-    const Pixels pixels = screen.Draw([&](Painter& painter) {
+    const Pixels pixels = screen.ShowAndReadPixels([&](Painter& painter) {
       painter.Draw(Picture::Load(fmt::format("pages/page{}", page)), Matrix::Compose({540, 960}, 0, {1, 1}));
     });
     EXPECT_EQ(pixels.data[960 * 1080 + 540] & 0xff, uint32_t(page) * 3) << i;
-    maxBytes = std::max(maxBytes, screen.GetTarget().Bytes());
+    maxBytes = std::max(maxBytes, screen.GetTarget().GetPictureBytes());
   }
   EXPECT_LT(maxBytes, 110u << 20);  // all pages together need twice as much
 }
@@ -431,7 +431,8 @@ TEST(Window, SendsInputAndWindowEventsToTheWorld) {
   EXPECT_NEAR(size.x / size.y, 9 / 16.f, 0.01f);
 
   std::vector<PointerEvent> taps;
-  const Subscription listening = Input::Get().worldPointer.Listen([&](const PointerEvent& e) { taps.push_back(e); });
+  const Subscription listening =
+      Input::Get().pointerOutsideWidgets.Listen([&](const PointerEvent& e) { taps.push_back(e); });
   std::vector<int> keys;
   const Subscription typing = Input::Get().key.Listen([&](const KeyEvent& e) { keys.push_back(e.key); });
   const auto push = [](uint32_t type, auto fill) {
@@ -494,7 +495,7 @@ TEST(Window, WaitsForThePicturesOfANewPage) {
 
 // Returns the text with "/" between its lines.
 static std::string GetLines(std::string_view text, float width, bool plain = false) {
-  TextStyle style{.size = 10, .plain = plain};
+  TextStyle style{.size = 10, .ignoresTags = plain};
   std::string lines;
   int line = 0;
   for (const TextLayout::Glyph& glyph : LayOutText(text, style, width).glyphs) {

@@ -87,15 +87,15 @@ class SettingsTest : public testing::Test {
 TEST_F(SettingsTest, AddKeepsTheLinesThatPeopleWrote) {
   settings.Open(path);
   EXPECT_TRUE(settings.IsValid());
-  EXPECT_TRUE(settings.Add("key", "a \"secret\""));
+  EXPECT_TRUE(settings.AddMissingSetting("key", "a \"secret\""));
   EXPECT_EQ(GetPermissions(path), 0600);
   EXPECT_EQ(settings.GetValue<std::string>("key"), "a \"secret\"");
 
   WriteFile(path, "// {names}\n{\n  \"server\": \"here\",  // {mine}\n  \"count\": 3\n}\n");
   settings.Open(path);
   EXPECT_FALSE(settings.Has("key"));
-  EXPECT_TRUE(settings.Add("key", "secret"));
-  EXPECT_FALSE(settings.Add("server", "there"));
+  EXPECT_TRUE(settings.AddMissingSetting("key", "secret"));
+  EXPECT_FALSE(settings.AddMissingSetting("server", "there"));
   EXPECT_EQ(ReadFile(path),
             "// {names}\n{\n  \"key\":\"secret\",\n  \"server\": \"here\",  // {mine}\n  \"count\": 3\n}\n");
   settings.Open(path);
@@ -103,13 +103,13 @@ TEST_F(SettingsTest, AddKeepsTheLinesThatPeopleWrote) {
   EXPECT_EQ(settings.GetValue<int>("count"), 3);
 
   WriteFile(path, "{\n  \"server\": \"there\",\n  \"account\": \"mine\"\n}\n");  // edited while the game is running
-  EXPECT_TRUE(settings.Add("name", "new"));
-  EXPECT_TRUE(settings.Add("account", "made up"));
+  EXPECT_TRUE(settings.AddMissingSetting("name", "new"));
+  EXPECT_TRUE(settings.AddMissingSetting("account", "made up"));
   EXPECT_EQ(settings.GetValue<std::string>("account"), "mine");
   EXPECT_EQ(settings.GetValue<std::string>("server"), "here");  // the edited value is used only after the next start
   EXPECT_EQ(ReadFile(path), "{\n  \"name\":\"new\",\n  \"server\": \"there\",\n  \"account\": \"mine\"\n}\n");
   WriteFile(path, "{\n  \"serv");
-  EXPECT_FALSE(settings.Add("more", "new"));
+  EXPECT_FALSE(settings.AddMissingSetting("more", "new"));
   EXPECT_EQ(ReadFile(path), "{\n  \"serv");
   EXPECT_EQ(settings.GetValue<int>("none", 4), 4);
 }
@@ -120,7 +120,7 @@ TEST_F(SettingsTest, ErrorMessagesDontContainSecretValues) {
   EXPECT_FALSE(settings.IsValid());
   EXPECT_EQ(settings.GetValue<std::string>("server"), "here");
   for (int frame = 0; frame < 2; ++frame) EXPECT_EQ(settings.GetValue<std::string>("pin", "none"), "none");
-  EXPECT_FALSE(settings.Add("key", "another"));
+  EXPECT_FALSE(settings.AddMissingSetting("key", "another"));
   EXPECT_THAT(reports, ElementsAre(HasSubstr(path + ":2: "), HasSubstr(path + ":4: \"pin\""), HasSubstr("damaged")));
   for (const std::string& report : reports) EXPECT_THAT(report, Not(testing::ContainsRegex("secret|4711|another")));
 }

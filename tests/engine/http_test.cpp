@@ -228,7 +228,7 @@ TEST_F(HttpTest, OnlyServersOnThisComputerNeedNoValidCertificate) {
   }
   const RunningServer plainServer(plain), secureServer(secure);
 
-  // This address also leads to this computer, but IsLocalAddress doesn't know it.
+  // This address also leads to this computer, but IsAddressOfThisComputer doesn't know it.
   const std::string otherHost = "https://0.0.0.0";
   EXPECT_EQ(Fetch(secureServer.Address("https://localhost")).text, "hello");
   EXPECT_THAT(Fetch(secureServer.Address(otherHost)).error, HasSubstr("certificate"));

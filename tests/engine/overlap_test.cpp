@@ -39,7 +39,7 @@ struct OverlapTest : testing::Test {
         collider.exited.Listen([&](Collider& c) { events.push_back(name + "-" + c.Owner().Name()); }));
   }
   std::vector<std::string> Step() {
-    world.GetOverlaps().Step(0.1f);
+    world.GetCollisionSystem().MoveBodiesAndFindOverlaps(0.1f);
     return std::exchange(events, {});
   }
 };
@@ -202,24 +202,24 @@ TEST_F(OverlapTest, ListenersMayCreateAndDestroyColliders) {
 }
 
 TEST_F(OverlapTest, QueriesUseThePresentPositions) {
-  Overlaps& overlaps = world.GetOverlaps();
-  const uint32_t enemies = overlaps.GetLayerMask("Enemy"), slots = overlaps.GetLayerMask("Slot");
+  CollisionSystem& collisionSystem = world.GetCollisionSystem();
+  const uint32_t enemies = collisionSystem.GetLayerMask("Enemy"), slots = collisionSystem.GetLayerMask("Slot");
   Collider& monster = Add("monster", "Enemy", {});
   Collider& slot = Add("slot", "Slot", {3, 0}, Box({2, 1}));
   std::vector<Collider*> found;
-  overlaps.FindInCircle({2.2f, 0}, 0, enemies | slots, found);
+  collisionSystem.FindInCircle({2.2f, 0}, 0, enemies | slots, found);
   EXPECT_THAT(found, ElementsAre(&slot));
   monster.Owner().SetPosition({2, 0});
-  overlaps.FindInCircle({2.2f, 0}, 0, enemies | slots, found);
+  collisionSystem.FindInCircle({2.2f, 0}, 0, enemies | slots, found);
   EXPECT_THAT(found, UnorderedElementsAre(&slot, &monster));
-  overlaps.FindInCircle({0, 0}, 1.4f, enemies | slots, found);
+  collisionSystem.FindInCircle({0, 0}, 1.4f, enemies | slots, found);
   EXPECT_THAT(found, IsEmpty());
-  overlaps.FindInCircle({0, 0}, 1.6f, enemies | slots, found);
+  collisionSystem.FindInCircle({0, 0}, 1.6f, enemies | slots, found);
   EXPECT_THAT(found, ElementsAre(&monster));
-  overlaps.FindInShape(Capsule({8, 0.2f}), Matrix::Compose({-1, 0}, 0, {1, 1}), slots, found);
+  collisionSystem.FindInShape(Capsule({8, 0.2f}), Matrix::Compose({-1, 0}, 0, {1, 1}), slots, found);
   EXPECT_THAT(found, ElementsAre(&slot));
   slot.Owner().SetActive(false);
-  overlaps.FindInShape(Capsule({8, 0.2f}), Matrix::Compose({-1, 0}, 0, {1, 1}), slots, found);
+  collisionSystem.FindInShape(Capsule({8, 0.2f}), Matrix::Compose({-1, 0}, 0, {1, 1}), slots, found);
   EXPECT_THAT(found, IsEmpty());
 }
 
@@ -253,6 +253,6 @@ TEST_F(OverlapTest, WrongSettingsAreReported) {
   Add("ellipse", "Skill", {}, Polygon(ellipse)).Bounds();
   Add("ghost", "Nowhere", {});
   Add("only a shape", "", {});
-  EXPECT_EQ(world.GetOverlaps().GetLayerMask("Nobody"), 0);
+  EXPECT_EQ(world.GetCollisionSystem().GetLayerMask("Nobody"), 0);
   EXPECT_THAT(reports, ElementsAre(HasSubstr("\"arrow\" is not convex"), HasSubstr("Nowhere"), HasSubstr("Nobody")));
 }

@@ -19,7 +19,7 @@ struct RecordingPainter : Painter {
   void DrawLine(std::span<const Vec2>, float, const Matrix&, Color, bool) override {}
   void PushClip(const Rect&, const Matrix&) override {}
   void PopClip() override {}
-  void BeginFadeGroup(float) override {}
-  void EndFadeGroup() override {}
+  void BeginOpacityGroup(float) override {}
+  void EndOpacityGroup() override {}
   Matrix view;
 };

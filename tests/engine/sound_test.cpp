@@ -22,7 +22,7 @@ namespace {
 // A sound with a constant level, so that each difference in the output comes from the mixer.
 std::shared_ptr<SoundClip> MakeConstantClip(float seconds, int16_t level = 8192) {
   auto clip = std::make_shared<SoundClip>();
-  clip->samples.data.assign(size_t(seconds * soundRate), level);
+  clip->samples.data.assign(size_t(seconds * soundSampleRate), level);
   clip->ready = true;
   return clip;
 }
@@ -33,8 +33,8 @@ struct Output {
   float jump = 0;   // the largest difference between two successive samples
 };
 Output PlayFor(SoundMixer& mixer, float seconds) {
-  std::vector<float> out(2 * size_t(seconds * soundRate));
-  mixer.Mix(out.data(), int(out.size() / 2), soundRate);
+  std::vector<float> out(2 * size_t(seconds * soundSampleRate));
+  mixer.Mix(out.data(), int(out.size() / 2), soundSampleRate);
   Output output{out.back(), 0};
   for (size_t i = 2; i < out.size(); ++i) output.jump = std::max(output.jump, std::abs(out[i] - out[i - 2]));
   return output;
@@ -120,7 +120,7 @@ namespace {
 // Returns the pitch in Hz for a tenth of a second from `second` on, by counting the oscillations. Returns 0 if it is
 // silent.
 int MeasurePitch(const Samples& samples, float second) {
-  const size_t from = size_t(second * soundRate), count = soundRate / 10;
+  const size_t from = size_t(second * soundSampleRate), count = soundSampleRate / 10;
   int rises = 0, loudest = 0;
   for (size_t i = from; i < from + count; ++i) {
     const int previous = samples.data[2 * i], current = samples.data[2 * i + 2];
@@ -135,9 +135,9 @@ struct TuneFixture {
   Tune tune;
   TuneFixture(std::string chords, std::string part) {
     tune.tempo = 60;
-    tune.players["one"] = {.instrument = "organ", .reverb = 0, .lowestNote = "A3"};
+    tune.musicians["one"] = {.instrument = "organ", .reverbVolume = 0, .lowestNote = "A3"};
     tune.sections["A"] = {.chords = std::move(chords), .parts = {{"one", std::move(part)}}};
-    tune.order = {"A"};
+    tune.sectionOrder = {"A"};
   }
 };
 }  // namespace
@@ -153,7 +153,7 @@ TEST(Tune, PlaysTheNotesAndChordsOfItsText) {
            {"A | D/F#", "1 5 8 0", {220, 330, 440, 220, 290, 440, 590, 180}},  // the short text is repeated
        }) {
     TuneFixture f(c.chords, c.part);
-    if (std::string(c.chords) != "C") f.tune.players["one"].lowestNote = "F#3";
+    if (std::string(c.chords) != "C") f.tune.musicians["one"].lowestNote = "F#3";
     const Samples samples = Render(f.tune, f.instruments, "test");
     ASSERT_FLOAT_EQ(samples.Seconds(), float(c.pitches.size()));
     for (size_t beat = 0; beat < c.pitches.size(); ++beat)
@@ -172,8 +172,8 @@ TEST(Tune, ALoopMixesTheLastNoteIntoItsBeginning) {
 TEST(Tune, ReportsWordsThatItCantPlay) {
   LoggedErrors reports;
   TuneFixture f("Cmix", "A4 H4 . .");
-  f.tune.order.push_back("B");
-  f.tune.players["two"].instrument = "kazoo";
+  f.tune.sectionOrder.push_back("B");
+  f.tune.musicians["two"].instrument = "kazoo";
   Render(f.tune, f.instruments, "test");
   EXPECT_THAT(reports, testing::UnorderedElementsAre(testing::HasSubstr("\"B\""), testing::HasSubstr("\"Cmix\""),
                                                      testing::HasSubstr("\"H4\""), testing::HasSubstr("\"kazoo\"")));
@@ -260,9 +260,9 @@ TEST(Sound, AllSoundsHaveTheRightLengthAndLoudness) {
     const size_t last = values.size() - size_t(samples.channels);
     EXPECT_NEAR(values[last], isMusic ? values[0] : 0, isMusic ? 0.02f : 0.002f);
     if (isMusic)
-      EXPECT_NEAR(MeasureLoudness(values, 2, 0), -30, 1);
+      EXPECT_NEAR(MeasureMaxLoudness(values, 2, wholeSound), -30, 1);
     else
-      EXPECT_NEAR(MeasureLoudness(values, samples.channels, 0.1f), type.name == "OutGame_Cooking" ? -28 : -18, 4);
+      EXPECT_NEAR(MeasureMaxLoudness(values, samples.channels, 0.1f), type.name == "OutGame_Cooking" ? -28 : -18, 4);
   }
   EXPECT_THAT(reports, testing::IsEmpty());
 }

@@ -201,7 +201,7 @@ TEST_F(TweenTest, EachTweenChangesItsProperty) {
   EXPECT_EQ(image.tint, clear);
   EXPECT_EQ(label.tint.Times(label.style.color), clear);
 
-  widget.Add<TweenUGUI_Size_Anchor>([](auto& tween) { tween.endAnchorSize = {{-50, -20}, {30, 40}}; }).Process(1.2f);
+  widget.Add<TweenUGUI_Size_Anchor>([](auto& tween) { tween.endCornerOffsets = {{-50, -20}, {30, 40}}; }).Process(1.2f);
   EXPECT_EQ(box.Area().Size(), Vec2(80, 60));
   EXPECT_EQ(box.CanvasArea().min, Vec2(-45, -15));
 }

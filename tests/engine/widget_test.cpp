@@ -190,10 +190,10 @@ TEST_F(WidgetTest, ALabelMultipliesItsNumbers) {
   for (const auto& c : cases) {
     label.SetText(c.text);
     const Vec2 size = label.PreferredSize(0);
-    label.SetNumberFactor(0.5f);
+    label.SetShownNumberRatio(0.5f);
     EXPECT_EQ(getShownText(), c.half);
     EXPECT_EQ(label.PreferredSize(0), size);  // the size is that of the original text
-    label.SetNumberFactor(1);
+    label.SetShownNumberRatio(1);
     EXPECT_EQ(getShownText().size(), LayOutText(c.text, label.style).glyphs.size());
   }
 }
@@ -293,8 +293,8 @@ struct DrawingRecorder : Painter {
   void DrawLine(std::span<const Vec2>, float, const Matrix&, Color, bool) override {}
   void PushClip(const Rect&, const Matrix&) override { ++clips; }
   void PopClip() override { --clips; }
-  void BeginFadeGroup(float alpha) override { fades.push_back(fades.back() * alpha); }
-  void EndFadeGroup() override { fades.pop_back(); }
+  void BeginOpacityGroup(float alpha) override { fades.push_back(fades.back() * alpha); }
+  void EndOpacityGroup() override { fades.pop_back(); }
 };
 }  // namespace
 
@@ -374,7 +374,7 @@ TEST_F(InputTest, TheFrontmostWidgetCapturesAFingerOrElseTheWorld) {
   Make(R"({"name": "off", "Box": {"size": [900, 900]}, "Recorder": {}})",
        R"("Canvas": {"order": 2, "takesInput": false})");
   std::vector<std::string> world;
-  const Subscription subscription = Input::Get().worldPointer.Listen(
+  const Subscription subscription = Input::Get().pointerOutsideWidgets.Listen(
       [&](const PointerEvent& event) { world.push_back(Name(event.phase) + std::to_string(event.finger)); });
 
   Send(down, {0, 150});
@@ -503,7 +503,8 @@ TEST_F(InputTest, TheSecondTapIsOnlyForTheTargetOfTheFirst) {
   Object& popup = *page.Find("popup");
   const auto tap = [&](Vec2 position) { Send(down, position), Send(up, position); };
   int worldTaps = 0;
-  const Subscription subscription = Input::Get().worldPointer.Listen([&](const PointerEvent&) { ++worldTaps; });
+  const Subscription subscription =
+      Input::Get().pointerOutsideWidgets.Listen([&](const PointerEvent&) { ++worldTaps; });
   struct Case {
     double wait;
     Vec2 second;
@@ -536,7 +537,7 @@ TEST_F(InputTest, TheSecondTapIsOnlyForTheTargetOfTheFirst) {
 TEST_F(InputTest, AButtonThatPaysIgnoresEarlyTaps) {
   Object& page = Make(R"({"name": "list", "Box": {"size": [600, 600]}, "children": [
                             {"name": "behind", "Box": {"size": [200, 200]}, "TouchTarget": {}},
-                            {"name": "buy", "Box": {"size": [200, 200]}, "Button": {"hasTapDelay": true}, "children": [
+                            {"name": "buy", "Box": {"size": [200, 200]}, "Button": {"ignoresEarlyTaps": true}, "children": [
                               {"name": "icon", "Box": {"size": [50, 50]}, "PassThrough": {}}]}]},
                          {"name": "cover", "Box": {"anchor": [0, 0, 1, 1]}, "TouchTarget": {}},
                          {"name": "ok", "Box": {"position": [0, -500], "size": [200, 100]}, "Button": {}})");
@@ -596,7 +597,7 @@ TEST_F(InputTest, EscapeIsTheBackKey) {
 // ---- scrolling ----
 
 TEST_F(InputTest, AScrollViewFollowsDragsMovesOnAndReturnsFromItsEnd) {
-  Object& page = Make(R"({"name": "view", "Box": {"size": [400, 400]}, "Scroll": {"bar": "bar"}, "children": [
+  Object& page = Make(R"({"name": "view", "Box": {"size": [400, 400]}, "Scroll": {"verticalBar": "bar"}, "children": [
       {"name": "content", "Box": {"anchor": [0, 1, 1, 1]}, "Column": {}, "children": [
         {"name": "a", "Box": {"size": [100, 700]}, "Recorder": {}}, {"name": "b", "Box": {"size": [100, 300]}}]}]},
     {"name": "rail", "Box": {"position": [220, 0], "size": [10, 400]}, "children": [
@@ -647,7 +648,7 @@ TEST_F(InputTest, AScrollViewFollowsDragsMovesOnAndReturnsFromItsEnd) {
   world.PlayFor(2);
   EXPECT_EQ(view.Position().y, 1);
 
-  view.SetPosition(view.GetScrollPositionToShow(*page.Find<Box>("b"), {0, 1}));
+  view.SetPosition(view.GetScrollRatioToShow(*page.Find<Box>("b"), {0, 1}));
   EXPECT_EQ(Area(page, "b"), "-50 -200 50 100");  // as near to the top as the end of the content allows
   view.SetEnabled(false);
   Send(down, {0, 0});
@@ -719,7 +720,7 @@ TEST_F(InputTest, ALongListOnlyCreatesVisibleRows) {
 }
 
 TEST_F(InputTest, ARowThatBecomesVisibleShowsPresentValues) {
-  Object& page = Make(R"({"name": "list", "Box": {"size": [400, 1000]}, "List": {"columns": 2}, "children": [
+  Object& page = Make(R"({"name": "list", "Box": {"size": [400, 1000]}, "List": {"entriesPerLine": 2}, "children": [
       {"name": "content", "Box": {}, "children": [{"name": "row", "Box": {"size": [0, 90]}, "Label": {}}]}]})");
   List& list = *page.Find<List>("list");
   int version = 0;
@@ -741,7 +742,7 @@ TEST_F(InputTest, ARowThatBecomesVisibleShowsPresentValues) {
 
 TEST_F(InputTest, ListsSupportColumnsRowHeightsAndPages) {
   Object& page = Make(R"(
-    {"name": "tiles", "Box": {"size": [320, 400]}, "List": {"spacing": [10, 10], "columns": 3}, "children": [
+    {"name": "tiles", "Box": {"size": [320, 400]}, "List": {"spacing": [10, 10], "entriesPerLine": 3}, "children": [
       {"name": "content", "Box": {}, "children": [{"name": "row", "Box": {"size": [0, 100]}}]}]},
     {"name": "mixed", "Box": {"size": [300, 400]}, "List": {}, "children": [
       {"name": "content", "Box": {}, "children": [{"name": "row", "Box": {"size": [200, 1]}}]}]},
@@ -830,7 +831,7 @@ TEST_F(InputTest, ATextFieldNeverSplitsCharacters) {
     world.PlayFrame(0.01);
   };
   const auto type = [&](std::string text) { input.PostText(std::move(text)), world.PlayFrame(0.01); };
-  const auto compose = [&](std::string text) { input.PostComposition(std::move(text)), world.PlayFrame(0.01); };
+  const auto compose = [&](std::string text) { input.PostUnfinishedText(std::move(text)), world.PlayFrame(0.01); };
 
   type("no focus");
   EXPECT_TRUE(Tap("name"));
@@ -886,7 +887,7 @@ TEST_F(InputTest, ATextFieldNeverSplitsCharacters) {
       const auto postRepeatedEvents = [&] {
         for (size_t i = 0; i < eventOrder.size(); ++i)
           if (eventOrder[i] == '-')
-            input.PostComposition("");
+            input.PostUnfinishedText("");
           else if (eventOrder[i] == '+')
             input.PostText("그");
       };

@@ -334,7 +334,7 @@ TEST_F(Accounts, TheRiftPointsOfALoadedSaveAreCountedOnce) {
   const auto runFrames = [this] {
     for (int i = 0; i < 30; ++i) {
       world->PlayFrame(0.05);
-      Store::Get().FlushAndWait();
+      KeyValueStore::Get().FlushAndWait();
     }
   };
   const auto getTotalScore = [&servers] { return servers.server.database.Run("SELECT SUM(score) FROM scores")[0][0]; };

@@ -79,7 +79,7 @@ struct Dungeons : ProgramTest {
   void KillAndRestart() {
     clockOffset += world->time.real;
     world = nullptr;
-    Store::Get().Close();
+    KeyValueStore::Get().Close();
     Start();
   }
 };
@@ -89,7 +89,7 @@ TEST_F(Dungeons, PayTheShownRewardHoweverTheyEnd) {
   ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
   for (const StageType type :
        {Normal, Dungeon_Stone, Dungeon_Gold, Dungeon_Ingredient, Dungeon_InfinityTower, Dungeon_Rift})
-    for (const End end : members<End>) {
+    for (const End end : enumValues<End>) {
       SCOPED_TRACE(Name(type) + " " + Name(end));
       const bool isWon = end == End::Won || end == End::WonThenKilled, isDungeon = type != Normal;
       if (isDungeon) UserDataManager::SetDungeonLv(type, 1);

@@ -207,7 +207,7 @@ TEST_F(FaultTolerance, SavesThatCantBeDecryptedAreKept) {
   EXPECT_TRUE(RunUntilLoaded(GameStep::InGame));  // starts as a new player
   EXPECT_EQ(GetGold(), 0);
   EXPECT_THAT(errors, Contains(HasSubstr("The unreadable saves will be kept")));
-  EXPECT_TRUE(Store::Get().Has("UserResourceData.kept"));
+  EXPECT_TRUE(KeyValueStore::Get().Has("UserResourceData.kept"));
 }
 
 TEST_F(FaultTolerance, OnlyBuildsFromAnAppStoreShowTheUpdatePopup) {
@@ -259,7 +259,7 @@ TEST_F(FaultTolerance, AFullDiskIsReportedToThePlayer) {
     ResourceData().AddCurrency(CurrencyType::Gold, 1);
     ResourceData().Save(true);
     world->PlayFrame(0.01);
-    Store::Get().FlushAndWait();
+    KeyValueStore::Get().FlushAndWait();
     world->PlayFrame(0.01);
   };
   EXPECT_FALSE(UIPopup_GeneralNotify::GetActive());

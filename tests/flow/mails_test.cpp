@@ -13,7 +13,7 @@ TEST_F(ProgramTest, MailsOfTheServerAreClaimedInTheMailbox) {
       "INSERT INTO mails (title, items, until) VALUES ('Hello', '1 2 7100', 1800003600);"
       "INSERT INTO mails (items, gift, until) VALUES ('1 2 30', 1, 1900000000)");
   Start();
-  Store::Get().SetText("AccountLinkType", "guest");  // otherwise the login popup opens
+  KeyValueStore::Get().SetText("AccountLinkType", "guest");  // otherwise the login popup opens
   ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
   // The amount includes the reward that is granted without a mail.
   const BigInteger previousGems = ResourceData().GetRealCurrency(CurrencyType::Gem);
@@ -23,7 +23,7 @@ TEST_F(ProgramTest, MailsOfTheServerAreClaimedInTheMailbox) {
   Tap("go_ClaimAll");
   for (int i = 0; i < 20; ++i) {
     world->PlayFrame(0.05);
-    Store::Get().FlushAndWait();
+    KeyValueStore::Get().FlushAndWait();
   }
   int gems = 7100;
   // The first mail, which the game itself creates.

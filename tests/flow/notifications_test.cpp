@@ -112,11 +112,11 @@ TEST_F(Notifications, AreNotScheduledWithoutPermission) {
 TEST_F(Notifications, AreLoggedIfThePlayerOpensTheGameByOne) {
   CloseProgram();
   std::vector<std::string> sentEvents;
-  AnalyticsService::events.send = [&](const AnalyticsEvent& event) { sentEvents.push_back(event.Text()); };
+  AnalyticsService::gameEvents.send = [&](const AnalyticsEvent& event) { sentEvents.push_back(event.Text()); };
   DeviceNotifications::Get().openedBy = "EnergyRefill_0";
   Start();
   EXPECT_TRUE(RunUntilLoaded(GameStep::OutGame));
-  AnalyticsService::events = {};
+  AnalyticsService::gameEvents = {};
   EXPECT_THAT(sentEvents, Contains("design AppOpenNoti:EnergyRefill_0"));
 }
 }  // namespace

@@ -33,7 +33,7 @@ struct OfflineRewards : ProgramTest {
   void KillProgram() {
     clockOffset += world->time.real;
     world = nullptr;
-    Store::Get().Close();
+    KeyValueStore::Get().Close();
   }
   // Minimizes the game until the given time of the next day.
   void LeaveUntil(int secondOfDay) {

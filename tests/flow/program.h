@@ -11,8 +11,8 @@
 
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
+#include "engine/files/key_value_store.h"
 #include "engine/files/settings.h"
-#include "engine/files/store.h"
 #include "engine/view/widgets/input.h"
 #include "engine/view/widgets/widget.h"
 #include "flow/game_manager.h"
@@ -27,12 +27,12 @@
 struct ProgramTest : testing::Test {
   ~ProgramTest() override {
     world = nullptr;
-    Store::Get().Close();
+    KeyValueStore::Get().Close();
     Settings::Get().Open("");
   }
 
   void Start() {
-    ASSERT_TRUE(Store::Get().Open(GetDataPath("store")));
+    ASSERT_TRUE(KeyValueStore::Get().Open(GetDataPath("store")));
     Settings::Get().Open(GetDataPath("settings.json"));
     if (areTutorialsDone) SetTutorialsOfNewPlayerDone(openTutorials);
     world = std::make_unique<World>();
@@ -45,8 +45,8 @@ struct ProgramTest : testing::Test {
     world->Quit();
     clockOffset += world->time.real;
     world = nullptr;
-    EXPECT_TRUE(Store::Get().FlushAndWait());
-    Store::Get().Close();
+    EXPECT_TRUE(KeyValueStore::Get().FlushAndWait());
+    KeyValueStore::Get().Close();
   }
   // Minimizes the window for `seconds`.
   void MinimizeFor(double seconds) {

@@ -107,7 +107,7 @@ TEST_F(ProgramTest, TheRewardOfABattleIsSavedAtItsEnd) {
   world->PlayFrame(1 / 60.0);
   EXPECT_TRUE(IsPopupOpen("UIPopup_StageFail"));
   world = nullptr;
-  Store::Get().Close();
+  KeyValueStore::Get().Close();
   Start();
   ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
   EXPECT_EQ(ResourceData().GetRealCurrency(CurrencyType::HeroStone_Fire), previousStones + 5);

@@ -77,7 +77,7 @@ struct RewardsOnTwoDevices : ProgramTest {
   static RewardNames FindRewards(const UserResourceData& resourceData, const UserMailData& mailData,
                                  const UserRiftData& rift) {
     RewardNames rewards;
-    for (const RiftClaim& claim : rift.ClaimList) rewards.insert(GetName(RiftWeek, (claim.Rank - 1) / 3));
+    for (const PendingRiftClaim& claim : rift.ClaimList) rewards.insert(GetName(RiftWeek, (claim.Rank - 1) / 3));
     for (const RewardType type : {DirectReward, Mail, RiftWeek, Removal}) {
       BigInteger amount = resourceData.GetRealCurrency(currencies[type]);
       for (const auto* mails : {&mailData.LocalRewardInfoList, &mailData.ExpiredRewardInfoList})
@@ -104,7 +104,7 @@ struct RewardsOnTwoDevices : ProgramTest {
       const auto readPart = [&part](const char* name, auto& data) {
         if (part.type != name) return;
         const std::string json = AES256Cipher::AES_decrypt(part.data, std::string(32, 'k')).value_or("");
-        ::Read(data, *DataFile::Parse(json, "a snapshot", DataStyle::Save)->Root(), DataStyle::Save);
+        ::Read(data, *DataFile::Parse(json, "a snapshot", DataSource::Save)->Root(), DataSource::Save);
       };
       readPart("UserResourceData", resourceData), readPart("UserMailData", mailData), readPart("UserRiftData", rift);
     }
@@ -114,7 +114,7 @@ struct RewardsOnTwoDevices : ProgramTest {
     const auto rows = servers.server.database.Query("SELECT save FROM players WHERE key = ? AND save <> ''", player);
     UserDataServer save;
     if (!rows.empty())
-      ::Read(save, *DataFile::Parse(*Ungzip(rows[0][0]), "a snapshot", DataStyle::Save)->Root(), DataStyle::Save);
+      ::Read(save, *DataFile::Parse(*Ungzip(rows[0][0]), "a snapshot", DataSource::Save)->Root(), DataSource::Save);
     return GetRewards(save);
   }
 
@@ -127,7 +127,7 @@ struct RewardsOnTwoDevices : ProgramTest {
       world->PlayFrame(0.1);
       if (Table_Dungeon::Instance()) SetRiftRewards();
       if (!Session::Current().HasLoadedScene) rewardsAtStart = GetLocalRewards();
-      if (random.Chance(0.7f)) Store::Get().FlushAndWait();
+      if (random.Chance(0.7f)) KeyValueStore::Get().FlushAndWait();
     }
   }
   void StartGame() {
@@ -142,7 +142,7 @@ struct RewardsOnTwoDevices : ProgramTest {
     if (isKilled) {
       clockOffset += world->time.real;
       world = nullptr;
-      Store::Get().Close();
+      KeyValueStore::Get().Close();
     } else {
       CloseProgram();
     }

@@ -229,7 +229,7 @@ TEST_F(SceneSwitches, AVideoAlsoPlaysWhileTheBattleIsPaused) {
   PressBackKey();
   int watchedVideos = 0;
   AdsManager::Instance()->ShowRewardVideo([&](bool isWatched) { watchedVideos += isWatched; });
-  world->PlayFor(AdsManager::Instance()->ownVideoSeconds - 0.5);
+  world->PlayFor(AdsManager::Instance()->builtInVideoSeconds - 0.5);
   EXPECT_EQ(watchedVideos, 0);
   world->PlayFor(1);
   EXPECT_EQ(watchedVideos, 1);
@@ -269,7 +269,7 @@ TEST_F(SceneSwitches, TheGameStartsInTheDevicesLanguage) {
     setenv("LC_ALL", locale, 1);
     Start();
     EXPECT_TRUE(RunUntilLoaded(GameStep::OutGame));
-    EXPECT_EQ(Store::Get().GetText("LanguageType"), language);
+    EXPECT_EQ(KeyValueStore::Get().GetText("LanguageType"), language);
     std::vector<std::string> texts;
     for (const Label* label : world->Root().GetAllInTree<Label>()) texts.push_back(label->text);
     EXPECT_THAT(texts, testing::Contains(menuText));

@@ -18,14 +18,14 @@ struct ServerUpdates : ProgramTest {
 
   void StartGame() {
     Start();
-    Store::Get().SetText("AccountLinkType", "guest");  // otherwise the login popup opens
+    KeyValueStore::Get().SetText("AccountLinkType", "guest");  // otherwise the login popup opens
     ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame, 20));
   }
   void RunFor(double seconds) {  // writes the save after each frame, and closes offers
     for (; seconds > 0; seconds -= 0.1) {
       ClosePopup("UIPopup_PackageRecommend");
       world->PlayFor(0.1);
-      Store::Get().FlushAndWait();
+      KeyValueStore::Get().FlushAndWait();
     }
   }
   void SendMail(const char* items, bool isReward) {
@@ -36,7 +36,7 @@ struct ServerUpdates : ProgramTest {
   void PretendOtherDeviceHasPlayed() {
     UserDataSaveCloud::Instance()->SaveToServer(0);
     RunFor(1);
-    Store::Get().Remove("UserDataServerMarks");
+    KeyValueStore::Get().Remove("UserDataServerMarks");
     servers.server.database.Run("UPDATE players SET device = 'another'");
   }
   void TouchAfter(double seconds) {
@@ -98,7 +98,7 @@ TEST_F(ServerUpdates, OfAnotherDeviceAreOfferedWhenTheServerRespondsAgain) {
   RunFor(3);
   EXPECT_TRUE(isSaveOffered());
   // Otherwise the popup would say that this device was played last.
-  EXPECT_NEAR(Session::Current().LastPlayedTime, playedHere, 60);
+  EXPECT_NEAR(Session::Current().AbsenceStartTime, playedHere, 60);
 }
 
 // The player starts a battle before the server's response arrives.
@@ -165,9 +165,9 @@ TEST_F(ServerUpdates, GrantNoRewardsBeforeTheAccountIsChecked) {
     const bool isSwitchCommand = failingEndpoint == std::string("loadUserData");
     servers.server.database.Query("UPDATE players SET switchTo = ? WHERE key = ?", isSwitchCommand ? otherPlayer : "",
                                   player);
-    Store::Get().SetInt("AccountLink", !isSwitchCommand);
-    Store::Get().SetText("AccountLinkType", isSwitchCommand ? "guest" : "googleplayg");
-    Store::Get().Remove("UserDataServerMarks");
+    KeyValueStore::Get().SetInt("AccountLink", !isSwitchCommand);
+    KeyValueStore::Get().SetText("AccountLinkType", isSwitchCommand ? "guest" : "googleplayg");
+    KeyValueStore::Get().Remove("UserDataServerMarks");
     if (!isSwitchCommand)
       servers.server.database.Query(
           "INSERT OR REPLACE INTO accounts (type, id, player) VALUES ('googleplayg', ?, ?)",
@@ -232,7 +232,7 @@ TEST_F(ServerUpdates, OfLeaderboardsAreOnlyAppliedToThePlayerWhoRequestedThem) {
   RunFor(1);
   ASSERT_EQ(servers.delayedCalls.size(), 1u);
   NorvaneService::SetUserIndex(NorvaneService::GenUserKey());
-  rift.RemoveUnsentPoint(5000);
+  rift.SubtractConfirmedPoints(5000);
   SceneChanger::Get().ReloadGame();
   ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
   deliverResponses();

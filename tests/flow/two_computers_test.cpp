@@ -39,7 +39,7 @@ Message ReceiveMessage(int socket) {
     position += size_t(count);
   }
   Message message;
-  Read(message, *DataFile::Parse(text, "message", DataStyle::Save)->Root(), DataStyle::Save);
+  Read(message, *DataFile::Parse(text, "message", DataSource::Save)->Root(), DataSource::Save);
   return message;
 }
 
@@ -62,7 +62,7 @@ struct Computer : ProgramTest {
     for (const double end = GetTime() + seconds; GetTime() < end;) {
       if (IsPopupOpen("UIPopup_PackageRecommend")) ClosePopup("UIPopup_PackageRecommend");
       world->PlayFrame(frameSeconds);
-      Store::Get().FlushAndWait();
+      KeyValueStore::Get().FlushAndWait();
     }
   }
   // Answers all popups in which the player chooses a save. He always chooses the one with the "newest" badge. Returns
@@ -116,7 +116,7 @@ struct Computer : ProgramTest {
         CloseProgram();
       } else if (action == "lose power") {
         world = nullptr;
-        Store::Get().Close();
+        KeyValueStore::Get().Close();
       }
       response.insert(response.begin(), {"done", std::to_string(GetTime()), world ? UserDataManager::Name() : ""});
       SendMessage(socket, response);

@@ -159,8 +159,8 @@ TEST(OrderedMap, KeepsTheOrderOfAdding) {
   EXPECT_EQ(*copy.Find(StageType::Normal), 1);
   const std::string text = ToJson(copy);
   EXPECT_EQ(text, R"({"Dungeon_Rift":7,"Normal":1,"Dungeon_Gold":2})");
-  const auto file = DataFile::Parse(text, "test", DataStyle::Save);
-  ASSERT_TRUE(Read(levels, *file->Root(), DataStyle::Save));
+  const auto file = DataFile::Parse(text, "test", DataSource::Save);
+  ASSERT_TRUE(Read(levels, *file->Root(), DataSource::Save));
   EXPECT_EQ(levels, copy);
 }
 

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "engine/world/template.h"
 #include "foundation/runtime/load_list.h"
 #include "foundation/runtime/localize_manager.h"
@@ -95,7 +95,7 @@ TEST(Session, IsNewInEachWorld) {
 class ClockTest : public testing::Test {
  protected:
   ClockTest() {
-    Store::Get().Clear();
+    KeyValueStore::Get().Clear();
     time.clock = {[this] { return utc; }, [] { return 9 * 3600.; }, [this] { return running; }};
     time.Load();
   }
@@ -169,7 +169,7 @@ TEST_F(ClockTest, IgnoresImpossibleServerTimes) {
 TEST_F(ClockTest, SavesTheShiftOfTesters) {
   time.SetAddTime(86400);
   ExpectTime("2026-03-02T09:30:00", true);
-  EXPECT_EQ(Store::Get().GetInt("AddTime"), 86400);
+  EXPECT_EQ(KeyValueStore::Get().GetInt("AddTime"), 86400);
   time.Load();
   ExpectTime("2026-03-02T09:30:00", true);
 }
@@ -213,7 +213,7 @@ class LanguageTest : public testing::Test {
 TEST_F(LanguageTest, IsThatOfTheDeviceAndCallsListeners) {
   EXPECT_EQ(LocalizeManager::CurrentLanguage(), LanguageType::ENG);
   LocalizeManager& manager = Start("ko_KR.UTF-8");
-  EXPECT_EQ(Store::Get().GetText("LanguageType"), "KOR");
+  EXPECT_EQ(KeyValueStore::Get().GetText("LanguageType"), "KOR");
   std::vector<LanguageType> languages;
   Subscription subscription;
   for (int i = 0; i < 2; ++i)
@@ -221,7 +221,7 @@ TEST_F(LanguageTest, IsThatOfTheDeviceAndCallsListeners) {
   manager.ChangeLanguage(LanguageType::KOR);
   manager.ChangeLanguage(LanguageType::ENG);
   EXPECT_EQ(languages, std::vector({LanguageType::KOR, LanguageType::KOR, LanguageType::ENG}));
-  EXPECT_EQ(Store::Get().GetText("LanguageType"), "ENG");
+  EXPECT_EQ(KeyValueStore::Get().GetText("LanguageType"), "ENG");
 }
 
 TEST_F(LanguageTest, IsKoreanOnlyForKoreanLocales) {

@@ -24,8 +24,8 @@ BigInteger ParseBig(std::string_view digits) { return BigInteger::Parse(digits).
 template <class T>
 T ReadText(std::string_view json, bool* isValid = nullptr) {
   T value{};
-  const auto file = DataFile::Parse(std::string(json), "test", DataStyle::Save);
-  const bool isRead = file->Root() && Read(value, *file->Root(), DataStyle::Save);
+  const auto file = DataFile::Parse(std::string(json), "test", DataSource::Save);
+  const bool isRead = file->Root() && Read(value, *file->Root(), DataSource::Save);
   if (isValid) *isValid = isRead;
   return value;
 }

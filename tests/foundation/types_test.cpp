@@ -35,13 +35,13 @@ TEST(Types, HaveUniqueValues) {
 ENUM(Season, uint8_t, SEASONS)
 
 TEST(Types, CanBeUsedInLoopsAndAsKeys) {
-  static_assert(members<Season>.size() == 3 && members<Season>[2] == Season::Winter);
-  static_assert(members<StageType>[0] == StageType::All);  // also if the numbers have gaps
+  static_assert(enumValues<Season>.size() == 3 && enumValues<Season>[2] == Season::Winter);
+  static_assert(enumValues<StageType>[0] == StageType::All);  // also if the numbers have gaps
   constexpr EnumArray<Season, const char*> names({"blossom", "sun", "snow"});
   EnumArray<Season, int> days(90);
   days[Season::Summer] += 3;
   int sum = 0;
-  for (const Season season : members<Season>) {
+  for (const Season season : enumValues<Season>) {
     sum += days[season];
     EXPECT_NE(std::string_view(names[season]), "");
   }

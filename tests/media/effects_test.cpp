@@ -115,7 +115,7 @@ struct MergeEffects : Effects {
   int mergeCount = 0;
 
   Effect_MergeTarget& GenerateMarker(int step, std::function<void()> merge, bool isQuick = false) {
-    MergeSlot slot{[this] { return hero; }, std::move(merge), [isQuick] { return isQuick; }};
+    MergeSlotCallbacks slot{[this] { return hero; }, std::move(merge), [isQuick] { return isQuick; }};
     return *EffectManager::Generate<Effect_MergeTarget>(EffectType::CharacterMergeTarget, {4, -6}, std::move(slot),
                                                         step);
   }
@@ -216,20 +216,20 @@ TEST(RewardIcons, LandOnTheScreen) {
 }
 
 // Three icons, each with 100 gold, fly to a counter at the upper left.
-struct FlyingRewards : testing::Test {
-  FlyingRewards() {
+struct RewardsThatFly : testing::Test {
+  RewardsThatFly() {
     game.Start();
     initialGold = gold.GetCurrency(CurrencyType::Gold);
     game.world->Root().Add<EffectManager>();
     counter = &game.world->Root().AddChild("Screen");
     counter->Add<Canvas>();
     counter->AddChild("Gold").Add<Box>([](Box& box) { box.anchor = {{0, 1}, {0, 1}}, box.position = {100, -60}; });
-    Hooks::Get().GetCurrencyTarget = [this](CurrencyType) { return counter->Find("Gold"); };
+    GameCallbacks::Get().GetCurrencyTarget = [this](CurrencyType) { return counter->Find("Gold"); };
     for (int id = 1; id <= 3; ++id) {
       gold.AddDelayedCurrency(CurrencyType::Gold, id, 100);
-      EXPECT_TRUE(Effect_Resource_SpreadFly::FlyToCounter(CurrencyType::Gold, id, {}));
+      EXPECT_TRUE(Effect_Resource_SpreadFly::FlyIconToCurrencyDisplay(CurrencyType::Gold, id, {}));
     }
-    game.hooks.calls.clear();
+    game.callbackRecorder.calls.clear();
   }
   BigInteger GetReceivedGold() const { return gold.GetCurrency(CurrencyType::Gold) - initialGold; }
   GameFixture game;
@@ -238,17 +238,18 @@ struct FlyingRewards : testing::Test {
   BigInteger initialGold;
 };
 
-TEST_F(FlyingRewards, AreAddedWhenTheIconsArriveAlsoInAPause) {
+TEST_F(RewardsThatFly, AreAddedWhenTheIconsArriveAlsoInAPause) {
   game.world->time.scale = 0;
   game.world->PlayFor(0.3);
   EXPECT_EQ(GetReceivedGold(), 0);
   game.world->PlayFor(2);
   EXPECT_EQ(GetReceivedGold(), 300);
-  EXPECT_EQ(std::count(game.hooks.calls.begin(), game.hooks.calls.end(), "ActiveParticle(Gold)"), 3);
+  EXPECT_EQ(std::count(game.callbackRecorder.calls.begin(), game.callbackRecorder.calls.end(), "ActiveParticle(Gold)"),
+            3);
 }
 
 // If the counter isn't visible, the icons shrink without a flight, but their rewards are added.
-TEST_F(FlyingRewards, OnlyFlyToAVisibleCounter) {
+TEST_F(RewardsThatFly, OnlyFlyToAVisibleCounter) {
   Object& front = game.world->Root().AddChild("Page");
   front.Add<Canvas>([](Canvas& canvas) { canvas.order = 1; });
   Image& coveringImage = front.AddChild("Ground").Add<Image>();
@@ -265,9 +266,9 @@ TEST_F(FlyingRewards, OnlyFlyToAVisibleCounter) {
     coveringImage.tint = coverColor;
     counter->Find("Gold")->SetActive(isCounterActive);
     const BigInteger previousGold = gold.GetCurrency(CurrencyType::Gold);
-    game.hooks.calls.clear();
+    game.callbackRecorder.calls.clear();
     gold.AddDelayedCurrency(CurrencyType::Gold, 4, 100);
-    EXPECT_TRUE(Effect_Resource_SpreadFly::FlyToCounter(CurrencyType::Gold, 4, {}));
+    EXPECT_TRUE(Effect_Resource_SpreadFly::FlyIconToCurrencyDisplay(CurrencyType::Gold, 4, {}));
     const Object& icon = EffectManager::GetUseEffect(EffectType::Resource_SpreadFly)->Owner();
     float maxDistance = 0;
     for (int frame = 0; frame < 180; ++frame) {
@@ -276,11 +277,13 @@ TEST_F(FlyingRewards, OnlyFlyToAVisibleCounter) {
     }
     EXPECT_EQ(maxDistance > 600, canFly);
     EXPECT_EQ(gold.GetCurrency(CurrencyType::Gold) - previousGold, 100);
-    EXPECT_EQ(std::count(game.hooks.calls.begin(), game.hooks.calls.end(), "ActiveParticle(Gold)"), int(canFly));
+    EXPECT_EQ(
+        std::count(game.callbackRecorder.calls.begin(), game.callbackRecorder.calls.end(), "ActiveParticle(Gold)"),
+        int(canFly));
   }
 }
 
-TEST_F(FlyingRewards, DisappearIfTheyWereAddedEarlier) {
+TEST_F(RewardsThatFly, DisappearIfTheyWereAddedEarlier) {
   game.world->PlayFor(0.1);
   gold.SyncDelayedCurrency();
   game.world->PlayFor(0.3);
@@ -288,7 +291,7 @@ TEST_F(FlyingRewards, DisappearIfTheyWereAddedEarlier) {
   EXPECT_EQ(GetReceivedGold(), 300);
 }
 
-TEST_F(FlyingRewards, AreAddedWhenThePlayerLeavesTheScene) {
+TEST_F(RewardsThatFly, AreAddedWhenThePlayerLeavesTheScene) {
   game.world->PlayFor(0.3);
   EffectManager::Instance()->Clear();
   EXPECT_EQ(GetReceivedGold(), 300);

@@ -96,9 +96,9 @@ TEST_F(Sounds, FadeOutWhenTheSceneChanges) {
   manager->Clear();
   manager->LoadAudio(GameStep::OutGame, {});  // loads the sounds again, now with a recorder
   const auto recordMaxVolume = [](float seconds) {
-    const int frames = int(seconds * soundRate);
+    const int frames = int(seconds * soundSampleRate);
     std::vector<float> samples(size_t(frames) * 2), music(samples.size());
-    Record(samples.data(), music.data(), frames);
+    MixForRecording(samples.data(), music.data(), frames);
     return *std::ranges::max_element(samples);
   };
   SoundManager::ActiveSound(SoundType::OutGame_TADA);

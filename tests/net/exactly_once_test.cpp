@@ -40,14 +40,14 @@ struct ExactlyOnceTest : testing::Test {
     root.Add<RankDataManager>();
     Play(2);
     game.LoadComplete();
-    NorvaneServiceInfo::Instance()->DeliverServerRewards();
+    NorvaneServiceInfo::Instance()->ApplyReceivedServerData();
     RankDataManager::Instance()->LoadComplete();
     RankDataManager::Instance()->RequestRiftGetWeekState(Rift().WeekNo);
   }
   void Play(int frames) {  // after each frame, waits until saves are written to the disk
     for (; frames > 0; --frames) {
       game.world->PlayFrame(0.05);
-      Store::Get().FlushAndWait();
+      KeyValueStore::Get().FlushAndWait();
     }
   }
   void Sql(const std::string& statement) { servers.server.database.Run(statement); }
@@ -188,7 +188,7 @@ TEST_F(ExactlyOnceTest, AnotherPlayerDoesNotGetTheRewardsOfTheFirstOne) {
   servers.getFault = {};
   for (const auto& deliver : std::exchange(servers.delayedCalls, {})) deliver();
   Play(2);
-  NorvaneServiceInfo::Instance()->DeliverServerRewards();
+  NorvaneServiceInfo::Instance()->ApplyReceivedServerData();
   Play(8);
   EXPECT_EQ(GetAmount(Gem), gemsBefore);
 

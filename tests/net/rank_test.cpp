@@ -50,7 +50,7 @@ struct LeaderboardTest : testing::Test {
   void WaitForServer() {  // long enough to write the save to the disk and send a request
     for (int frame = 0; frame < 12; ++frame) {
       game.world->PlayFrame(0.02);
-      Store::Get().FlushAndWait();
+      KeyValueStore::Get().FlushAndWait();
     }
   }
   // Claims the result of the last week, as the player would do it. Returns whether there was one.
@@ -415,7 +415,7 @@ TEST_F(LeaderboardTest, CountPointsAndFloorsOnAServer) {
     servers.getFault = [=](const std::string&) {
       return hasServerError ? ServersInMemory::ServerError : ServersInMemory::None;
     };
-    ranks().SendMissingFloors();
+    ranks().SendTowerFloorsIfNeeded();
     game.world->PlayFor(0.1);
     const std::string playerKey = ToBase64(NorvaneService::GetUserIndex());
     return servers.server.HandleRequest("getMyRank", {{"userID", playerKey}, {"rankBoard", "infinityTower"}})

@@ -48,7 +48,9 @@ struct ServersTest : testing::Test, GameFixture {
     EXPECT_EQ(checkCount, 1) << text;
     return checkResult;
   }
-  int CountHookCalls(const std::string& call) const { return int(std::ranges::count(hooks.calls, call)); }
+  int CountCallbackCalls(const std::string& call) const {
+    return int(std::ranges::count(callbackRecorder.calls, call));
+  }
 
   ServersInMemory servers;
   NorvaneService* service = nullptr;
@@ -153,9 +155,9 @@ TEST_F(ServersTest, HandleAllEndpointsOfTheGame) {
 #undef NAME
   for (const Endpoint& endpoint : Endpoints()) {
     EXPECT_TRUE(serverEndpoints.contains(endpoint.name)) << endpoint.name;
-    const bool isOfLeaderboards = endpoint.server == Server::Rift || endpoint.server == Server::Board;
+    const bool isOfLeaderboards = endpoint.server == Server::Rift || endpoint.server == Server::TowerLeaderboard;
     // Without a server, the game sends no profile.
-    if (isOfLeaderboards && endpoint.name != "updateuserinfo") respondToLeaderboardRequest(endpoint.name, {});
+    if (isOfLeaderboards && endpoint.name != "updateuserinfo") localLeaderboardServer(endpoint.name, {});
   }
   EXPECT_EQ(serverEndpoints.size(), Endpoints().size());
   EXPECT_THAT(reports, IsEmpty());
@@ -174,7 +176,7 @@ TEST_F(ServersTest, WarnOfMissingAndUnknownSettings) {
     SCOPED_TRACE(c.settings);
     WriteFile(GetDataPath("settings.json"), c.settings);
     reports.clear();
-    GameSettings::Open();
+    GameSettings::OpenSettingsFile();
     ASSERT_EQ(reports.size(), c.warnings.size());
     for (size_t i = 0; i < reports.size(); ++i) {
       EXPECT_THAT(reports[i], HasSubstr(c.warnings[i]));
@@ -248,7 +250,7 @@ TEST_F(ServersTest, StartCheckDeliversTheDataOfTheServer) {
   EXPECT_EQ(checkResult->needUpdate, 2);
   EXPECT_TRUE(TimeManager::Instance()->EnableServerTime());
   NorvaneServiceInfo& serverData = *NorvaneServiceInfo::Instance();
-  NorvaneServiceInfo::Mails mails = serverData.newMails.value();
+  NorvaneServiceInfo::Mails mails = serverData.receivedMailbox.value();
   ASSERT_EQ(mails[MailRewardType::Common].size(), 1);
   const MailRewardInfoData mail = mails[MailRewardType::Common][1];
   EXPECT_EQ(mail.Title, "You ＆ me");
@@ -268,12 +270,12 @@ TEST_F(ServersTest, IncompleteStartCheckChangesNothing) {
   const std::string completeText = "1&0&KR&" + time + "&1&SaveData&abc&2&0&7&A&B&&1&1&2&100&0&7&C&D&&0&0&1&OTHER&0";
   for (size_t length = 0; length < completeText.size() - 1; ++length) GetCheckResult(completeText.substr(0, length));
   NorvaneServiceInfo& serverData = *NorvaneServiceInfo::Instance();
-  EXPECT_FALSE(serverData.newMails);
+  EXPECT_FALSE(serverData.receivedMailbox);
   EXPECT_EQ(NorvaneService::GetCountryInfo(), "");
   EXPECT_EQ(GetCheckResult("2")->userState, 2);
   EXPECT_EQ(GetCheckResult(completeText)->country, "KR");
   // If two mails have the same number, the first one is kept.
-  EXPECT_EQ(serverData.newMails.value()[MailRewardType::Common][7].Title, "A");
+  EXPECT_EQ(serverData.receivedMailbox.value()[MailRewardType::Common][7].Title, "A");
   EXPECT_EQ(serverData.changeUserID, "OTHER");
   EXPECT_TRUE(serverData.GameDataSaveServer);
 }
@@ -305,7 +307,7 @@ TEST_F(ServersTest, GetTheStartCheckFourTimesIfTheyDontRespond) {
   EXPECT_THAT(requestCounts, ElementsAre(1, 1, 2, 3, 4));
   EXPECT_EQ(checkCount, 1);
   EXPECT_FALSE(checkResult);
-  EXPECT_EQ(CountHookCalls("LogDesignEvent(InitCheckTimeout, 0.0)"), 4);
+  EXPECT_EQ(CountCallbackCalls("LogDesignEvent(InitCheckTimeout, 0.0)"), 4);
   for (const auto& deliver : servers.delayedCalls) deliver();
   world->PlayFor(20);
   EXPECT_EQ(checkCount, 1);
@@ -316,7 +318,7 @@ TEST_F(ServersTest, CauseNoDelayIfTheyAreMissing) {
   SendStartCheck();
   world->PlayFor(0.2);
   EXPECT_EQ(checkCount, 1);
-  EXPECT_EQ(CountHookCalls("LogDesignEvent(InitCheckError, 0.0)"), 4);
+  EXPECT_EQ(CountCallbackCalls("LogDesignEvent(InitCheckError, 0.0)"), 4);
   servers.requestNames.clear();
   Settings::Get().Open("");  // no servers
   SendStartCheck();

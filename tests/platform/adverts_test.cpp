@@ -55,7 +55,7 @@ TEST_F(RewardedVideos, GetOneResultForEachRequest) {
   ShowVideo("offline");
   EXPECT_THAT(results, ElementsAre("meanwhile nothing", "next nothing", "failed nothing", "no response nothing",
                                    "endless nothing", "offline nothing"));
-  EXPECT_THAT(game.hooks.calls, Contains("OpenPopup(UIPopup_GeneralNotify)"));
+  EXPECT_THAT(game.callbackRecorder.calls, Contains("OpenPopup(UIPopup_GeneralNotify)"));
   EXPECT_EQ(UserDataManager::UserShopData.ViewAdsCount, 1);
   EXPECT_EQ(UserDataManager::UserStatData.showRVCount, 1);
 

@@ -13,12 +13,12 @@ using testing::IsEmpty;
 namespace {
 struct AnalyticsServices : testing::Test {
   AnalyticsServices() {
-    AnalyticsService::events.send = [this](const AnalyticsEvent& event) { sentEvents.push_back(event.Text()); };
+    AnalyticsService::gameEvents.send = [this](const AnalyticsEvent& event) { sentEvents.push_back(event.Text()); };
     AnalyticsService::attribution.setPlayer = [this](const std::string& key) { players.push_back(key); };
     game.Start();
   }
   ~AnalyticsServices() override {
-    AnalyticsService::events = AnalyticsService::app = AnalyticsService::attribution = {};
+    AnalyticsService::gameEvents = AnalyticsService::advertRevenue = AnalyticsService::attribution = {};
     Settings::Get().Open("");
   }
   GameFixture game;
@@ -37,7 +37,7 @@ TEST_F(AnalyticsServices, SetTheTestGroupOfNewPlayers) {
     SCOPED_TRACE(testCase.group + std::to_string(testCase.requestCount));
     UserDataManager::SetMode(Mode::A);
     int requestCount = 0;
-    AnalyticsService::events.configuration = [&](auto) {
+    AnalyticsService::gameEvents.getRemoteSetting = [&](auto) {
       return ++requestCount < testCase.requestCount || testCase.requestCount == 0
                  ? std::nullopt
                  : std::optional<std::string>(testCase.group);

@@ -83,7 +83,7 @@ struct TwoDevices : testing::Test {
       if (CountReward(reward, oldCrystals) > CountReward(reward, newCrystals)) abandonedRewards.insert(reward);
   }
   void RunFrames(int frames) {  // and writes the save after each
-    for (; frames > 0; --frames) game.world->PlayFor(0.1), Store::Get().FlushAndWait();
+    for (; frames > 0; --frames) game.world->PlayFor(0.1), KeyValueStore::Get().FlushAndWait();
   }
 
   // ---- switching between the devices ----
@@ -134,8 +134,8 @@ struct TwoDevices : testing::Test {
     }
     Session::Current().IsLoading = false;
     game.LoadComplete();
-    Store::Get().SetInt("First", 1);
-    NorvaneServiceInfo::Instance()->DeliverServerRewards();
+    KeyValueStore::Get().SetInt("First", 1);
+    NorvaneServiceInfo::Instance()->ApplyReceivedServerData();
     Cloud().CheckSaveInterval(false, false);
   }
   void Play() {
@@ -146,7 +146,7 @@ struct TwoDevices : testing::Test {
     Player::SetName(session);
     Player::SetLastTouchTime(TimeManager::GetCurrentTime(true));
     Player::Instance()->SaveAll();
-    Store::Get().Flush();
+    KeyValueStore::Get().FlushInBackground();
   }
   void QuitGame() { game.Stop(); }
   void StartOnDevice(int newDevice) { SwitchToDevice(newDevice), Start(); }
@@ -232,7 +232,7 @@ TEST_F(TwoDevices, CompareTheTimesOfSavesFromDifferentTimeZones) {
     game.now += 3 * TimeManager::Day;
     Play();
     const int playTime = TimeManager::GetCurrentTime(true);
-    Store::Get().FlushAndWait();
+    KeyValueStore::Get().FlushAndWait();
     game.now += TimeManager::Day;
     isKilled ? game.Kill() : QuitGame();
     game.now += TimeManager::Day;
@@ -358,7 +358,7 @@ TEST_F(TwoDevices, SaveOnlyToAFileWithoutAccounts) {
     EXPECT_EQ(WaitForResult<Outcome>([](auto result) { Cloud().SaveData(result); }), Outcome::Done) << key;
     const LoadedSave loadedSave = Cloud().LoadData();
     EXPECT_TRUE(loadedSave.save && Player::CanDecrypt(loadedSave.save->dataList)) << key;
-    Settings::Get().Add(key, std::string(32, 'l'));
+    Settings::Get().AddMissingSetting(key, std::string(32, 'l'));
     EXPECT_TRUE(Player::CanDecrypt(loadedSave.save->dataList)) << key;  // also if the key is added later
     QuitGame();
   }
@@ -669,7 +669,7 @@ TEST_F(TwoDevices, SendTheRiftPointsOfEachBattleOnce) {
       servers.server.database.Run("DELETE FROM " + std::string(table));
     for (const int newDevice : {0, 1, 0}) std::filesystem::remove_all(GetDataPath()), SwitchToDevice(newDevice);
     const auto runFrames = [&](int frames) {
-      for (; frames > 0; --frames) game.world->PlayFrame(0.05), Store::Get().FlushAndWait();
+      for (; frames > 0; --frames) game.world->PlayFrame(0.05), KeyValueStore::Get().FlushAndWait();
     };
     const auto startOnDevice = [&](int newDevice, bool isKilled) {
       isKilled ? game.Kill() : QuitGame();

@@ -80,11 +80,11 @@ struct ActionsTest : testing::Test {
     const std::string key = GameFixture::GetSaveKey();
     Changes changes;
     isDirect ? game.world->PlayFrame(0.001) : Manager::Instance()->SaveAll();
-    for (const SaveInfo& part : Manager::Parts()) {
-      const std::string json = WritePart(part);
+    for (const SaveInfo& part : Manager::GetSavedParts()) {
+      const std::string json = GetPartAsJson(part);
       if (json == std::exchange(lastJson[part.name], json)) continue;
       changes.all.push_back(part.name);
-      if (AES256Cipher::AES_decrypt(Store::Get().GetText(part.name), key) == json) continue;
+      if (AES256Cipher::AES_decrypt(KeyValueStore::Get().GetText(part.name), key) == json) continue;
       changes.unsaved.push_back(part.name);
       part.UserSaveData.Save(false);
     }
@@ -165,26 +165,26 @@ TEST_F(ActionsTest, EveryChangeIsSaved) {
   const MailRewardInfoData mail{.RewardType = MailRewardType::User, .RewardIndex = 7};
 
   TakeChanges();
-  CheckActions(PLAYER_ACTION(Manager::SetIsCheater(2)), PLAYER_ACTION(Manager::SetReview(true)),
-               PLAYER_ACTION(Manager::SetAutoCollect(true)), PLAYER_ACTION(Manager::SetBattleSpeedStep(2)),
-               PLAYER_ACTION(Manager::SetName("A")), PLAYER_ACTION(Manager::SetFreeChangeName(true)),
-               PLAYER_ACTION(Manager::SetProfileImageID("A")), PLAYER_ACTION(Manager::SetProfileFrameID("A")),
-               PLAYER_ACTION(Manager::SetProfileNameID("A")), PLAYER_ACTION(Manager::SetLevel(4)),
-               PLAYER_ACTION(Manager::SetExp(5)), PLAYER_ACTION(Manager::SetSelectedChapterNo(2)),
-               PLAYER_ACTION(Manager::SetSelectedStageNo(3)), PLAYER_ACTION(Manager::SetLastStagePlayCount(1)),
-               PLAYER_ACTION(Manager::AddClearStage(1, 1)), PLAYER_ACTION(Manager::AddNewOpenChapter(2)),
-               PLAYER_ACTION(Manager::ClearNewOpenChapter()),
-               PLAYER_ACTION(Manager::SetDungeonLv(Dungeon_InfinityTower, 2)),
-               PLAYER_ACTION(Manager::AddDungeonLv(Dungeon_InfinityTower, 1)),
-               DIRECT_ACTION(Manager::UseDungeonAdsCount(Dungeon_Gold)), PLAYER_ACTION(Manager::SetEnergyRefillTime(9)),
-               PLAYER_ACTION(Manager::SetLastOfflineTime(9)), PLAYER_ACTION(Manager::SetLastTouchTime(9)),
-               PLAYER_ACTION(Manager::SetRestaurantSpeedUpEndTime(9)), PLAYER_ACTION(Manager::SetSpecialRecruitTime(9)),
-               PLAYER_ACTION(Manager::SetHeroStoneChangeTime(9)), PLAYER_ACTION(Manager::SetCrystalJarTime(9)),
-               PLAYER_ACTION(Manager::StartCrystalJarCooldown(9)),
-               PLAYER_ACTION(Manager::SetShopRefillTime("A", later)), PLAYER_ACTION(Manager::SetShopRefillDays("A", 2)),
-               PLAYER_ACTION(Manager::StartShopCooldown("B", 5000)), PLAYER_ACTION(Manager::RemoveShopRefillTime("A")),
-               PLAYER_ACTION(Manager::AddClearTutorial(TutorialType::Tutorial_Talent)),
-               PLAYER_ACTION(Manager::AddTalentLv(TalentUpgradeType::Damage, 1)));
+  CheckActions(
+      PLAYER_ACTION(Manager::SetIsCheater(2)), PLAYER_ACTION(Manager::SetReview(true)),
+      PLAYER_ACTION(Manager::SetAutoCollect(true)), PLAYER_ACTION(Manager::SetBattleSpeedStep(2)),
+      PLAYER_ACTION(Manager::SetName("A")), PLAYER_ACTION(Manager::SetFreeChangeName(true)),
+      PLAYER_ACTION(Manager::SetProfileImageID("A")), PLAYER_ACTION(Manager::SetProfileFrameID("A")),
+      PLAYER_ACTION(Manager::SetProfileNameID("A")), PLAYER_ACTION(Manager::SetLevel(4)),
+      PLAYER_ACTION(Manager::SetExp(5)), PLAYER_ACTION(Manager::SetSelectedChapterNo(2)),
+      PLAYER_ACTION(Manager::SetSelectedStageNo(3)), PLAYER_ACTION(Manager::SetLastStagePlayCount(1)),
+      PLAYER_ACTION(Manager::AddClearStage(1, 1)), PLAYER_ACTION(Manager::AddNewOpenChapter(2)),
+      PLAYER_ACTION(Manager::ClearNewOpenChapter()), PLAYER_ACTION(Manager::SetDungeonLv(Dungeon_InfinityTower, 2)),
+      PLAYER_ACTION(Manager::AddDungeonLv(Dungeon_InfinityTower, 1)),
+      DIRECT_ACTION(Manager::UseDungeonAdsCount(Dungeon_Gold)), PLAYER_ACTION(Manager::SetEnergyRefillTime(9)),
+      PLAYER_ACTION(Manager::SetLastOfflineTime(9)), PLAYER_ACTION(Manager::SetLastTouchTime(9)),
+      PLAYER_ACTION(Manager::SetRestaurantSpeedUpEndTime(9)), PLAYER_ACTION(Manager::SetSpecialRecruitTime(9)),
+      PLAYER_ACTION(Manager::SetHeroStoneChangeTime(9)), PLAYER_ACTION(Manager::SetCrystalJarTime(9)),
+      PLAYER_ACTION(Manager::StartCrystalJarCooldown(9)), PLAYER_ACTION(Manager::SetShopRefillTime("A", later)),
+      PLAYER_ACTION(Manager::SetRemainingCooldownDays("A", 2)), PLAYER_ACTION(Manager::StartShopCooldown("B", 5000)),
+      PLAYER_ACTION(Manager::RemoveShopRefillTime("A")),
+      PLAYER_ACTION(Manager::AddClearTutorial(TutorialType::Tutorial_Talent)),
+      PLAYER_ACTION(Manager::AddTalentLv(TalentUpgradeType::Damage, 1)));
   CheckActions(PLAYER_ACTION(options.SetNoti(false)), PLAYER_ACTION(options.SetNotiPermission(false)),
                PLAYER_ACTION(options.SetHaptic(false)), PLAYER_ACTION(options.SetSFX(false)),
                PLAYER_ACTION(options.SetBGM(false)),
@@ -226,7 +226,7 @@ TEST_F(ActionsTest, EveryChangeIsSaved) {
                PLAYER_ACTION(mails.RemoveLocalRewardInfo(mails.LocalRewardInfoList[0])),
                PLAYER_ACTION(mails.AddReceivedRewardMailInfo(mail)),
                PLAYER_ACTION(mails.AddReceivedRewardMail(MailRewardType::User, 8)),
-               PLAYER_ACTION(mails.ReceiveMails({mail})), PLAYER_ACTION(mails.SetLastRewardMailTime(later)),
+               PLAYER_ACTION(mails.MarkMailsAsClaimed({mail})), PLAYER_ACTION(mails.SetLastRewardMailTime(later)),
                PLAYER_ACTION(game.now += 2 * TimeManager::Day, mails.AddDailyEnergyMails()),
                PLAYER_ACTION(mails.RemoveDailyMailsAfter(0)), PLAYER_ACTION(mails.RefreshReceivedRewardMailInfoList()));
   CheckActions(
@@ -240,18 +240,19 @@ TEST_F(ActionsTest, EveryChangeIsSaved) {
   CheckActions(PLAYER_ACTION(stats.AddUseCurrency(Gold, 1)), PLAYER_ACTION(stats.AddGetCurrency(Gold, 1)),
                PLAYER_ACTION(stats.AdddPlayDay()), PLAYER_ACTION(stats.AddShowRVCount()),
                PLAYER_ACTION(stats.SetBuyInApp()));
-  CheckActions(
-      PLAYER_ACTION(rift.AddRiftStone(1)), PLAYER_ACTION(rift.UseRiftStone({1})), PLAYER_ACTION(rift.AddRiftStone(1)),
-      PLAYER_ACTION(rift.AddRiftStone(1)), DIRECT_ACTION(rift.CombineRiftStone({1})),
-      PLAYER_ACTION(rift.AddRiftStone(2)), DIRECT_ACTION(rift.CombineAllRiftStone()),
-      PLAYER_ACTION(rift.RemoveRiftStone(3)), PLAYER_ACTION(rift.ResetWeekInfo(3)), PLAYER_ACTION(rift.SetRiftRank(9)),
-      PLAYER_ACTION(rift.SetRiftRankRecordFromServer(8, 50)), PLAYER_ACTION(rift.SetRiftPoint(60)),
-      PLAYER_ACTION(rift.RemoveRiftPoint(1)), PLAYER_ACTION(rift.SetTopRiftRank(8)),
-      PLAYER_ACTION(rift.SetRiftLevel(3)), DIRECT_ACTION(rift.AddUnsentPoint(5)), DIRECT_ACTION(rift.AddRiftPoint(4)),
-      DIRECT_ACTION(rift.MarkPointsAsSent(2)), DIRECT_ACTION(rift.RemoveUnsentPoint(1)),
-      DIRECT_ACTION(rift.AddLocalPoint(6)), DIRECT_ACTION(rift.MoveLocalPointToUnsent(4, 9)),
-      DIRECT_ACTION(rift.AddClaim({3, 1, 5})), DIRECT_ACTION(rift.RemoveClaim(3)), DIRECT_ACTION(rift.EndWeek()),
-      PLAYER_ACTION(rift.ReopenWeeksFrom(2)), PLAYER_ACTION(rift.RenumberCurrentWeek(7)));
+  CheckActions(PLAYER_ACTION(rift.AddRiftStone(1)), PLAYER_ACTION(rift.UseRiftStone({1})),
+               PLAYER_ACTION(rift.AddRiftStone(1)), PLAYER_ACTION(rift.AddRiftStone(1)),
+               DIRECT_ACTION(rift.CombineRiftStone({1})), PLAYER_ACTION(rift.AddRiftStone(2)),
+               DIRECT_ACTION(rift.CombineAllRiftStone()), PLAYER_ACTION(rift.RemoveRiftStone(3)),
+               PLAYER_ACTION(rift.ResetWeekInfo(3)), PLAYER_ACTION(rift.SetRiftRank(9)),
+               PLAYER_ACTION(rift.SetRiftRankRecordFromServer(8, 50)), PLAYER_ACTION(rift.SetRiftPoint(60)),
+               PLAYER_ACTION(rift.RemoveRiftPoint(1)), PLAYER_ACTION(rift.SetTopRiftRank(8)),
+               PLAYER_ACTION(rift.SetRiftLevel(3)), DIRECT_ACTION(rift.AddUnsentPoint(5)),
+               DIRECT_ACTION(rift.AddRiftPoint(4)), DIRECT_ACTION(rift.MarkPointsAsSent(2)),
+               DIRECT_ACTION(rift.SubtractConfirmedPoints(1)), DIRECT_ACTION(rift.AddAlonePoint(6)),
+               DIRECT_ACTION(rift.MoveAlonePointToUnsentPoint(4, 9)), DIRECT_ACTION(rift.AddPendingClaim({3, 1, 5})),
+               DIRECT_ACTION(rift.RemovePendingClaim(3)), DIRECT_ACTION(rift.EndWeek()),
+               PLAYER_ACTION(rift.ReopenWeeksFrom(2)), PLAYER_ACTION(rift.RenumberCurrentWeek(7)));
   CheckActions(PLAYER_ACTION(tower.SetInfinityTowerRank(3)), PLAYER_ACTION(tower.MarkFloorsAsOnServer()),
                PLAYER_ACTION(tower.SetClearCharacterList({Monk})), PLAYER_ACTION(tower.ReceiveNormalReward(1)),
                PLAYER_ACTION(tower.ReceiveNormalReward()),

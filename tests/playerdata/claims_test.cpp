@@ -103,7 +103,7 @@ TEST_F(ClaimsTest, EachRewardIsGrantedOnce) {
     claims.push_back([no] { return Claims::ClaimDailyChest(no * 20); });
     claims.push_back([no] { return Claims::ClaimAttendance(no); });
     for (int step = 0; step <= 5; ++step)
-      for (const RewardTrack* track : {&RewardTrack::OfLevels(), &RewardTrack::OfTower()})
+      for (const RewardTrack* track : {&RewardTrack::OfLevelPass(), &RewardTrack::OfTowerPass()})
         claims.push_back([=] { return track->Claim(step, no); });
   }
   Random random(7);
@@ -123,7 +123,7 @@ TEST_F(ClaimsTest, EachRewardIsGrantedOnce) {
   EXPECT_FALSE(Claims::HasClaimableChapterReward(1));
   EXPECT_FALSE(QuestManager::IsExistDailyQuestPendingReward());
   EXPECT_FALSE(Player::UserShopData.HasLevelPassReceivedReward());
-  EXPECT_FALSE(RewardTrack::OfTower().CanClaimAny());
+  EXPECT_FALSE(RewardTrack::OfTowerPass().CanClaimAny());
 }
 
 // Signals and the popup come once for all mails that are claimed together.
@@ -143,15 +143,15 @@ TEST_F(ClaimsTest, ManyMailsAreClaimedTogether) {
   int heroSignals = 0, mailSignals = 0;
   const Subscription heroSubscription = PlayerDataChanged(PlayerTopic::Heroes).Listen([&] { ++heroSignals; }),
                      mailSubscription = PlayerDataChanged(PlayerTopic::Mail).Listen([&] { ++mailSignals; });
-  game.hooks.calls.clear();
+  game.callbackRecorder.calls.clear();
   EXPECT_TRUE(Claims::ClaimMails(mails));
   EXPECT_FALSE(Claims::ClaimMails(mails));
   EXPECT_EQ(Player::UserHeroData.GetHeroCardCount(CharacterType::Knight) - before, 30000);
   EXPECT_EQ(GetAmount(Crystal) - crystals, 600);
   EXPECT_EQ(heroSignals, 2);
   EXPECT_EQ(mailSignals, 1);
-  const auto isRewardPopup = [](const std::string& call) { return call.starts_with("ShowRewards("); };
-  EXPECT_EQ(std::ranges::count_if(game.hooks.calls, isRewardPopup), 1);
+  const auto isRewardPopup = [](const std::string& call) { return call.starts_with("TryShowRewardPopup("); };
+  EXPECT_EQ(std::ranges::count_if(game.callbackRecorder.calls, isRewardPopup), 1);
 }
 
 TEST_F(ClaimsTest, ClearProgressStaysAfterItsRewardsAreClaimed) {

@@ -28,9 +28,9 @@ class CurrencyTest : public testing::Test {
     game.Start();
     UserDataManager::Instance()->LoadComplete();
     game.world->Root().Add<UserResourceManager>().LoadComplete();
-    game.hooks.calls.clear();
+    game.callbackRecorder.calls.clear();
   }
-  // The delayed rewards or battle rewards of this type, one amount for each entry.
+  // The flying rewards or battle rewards of this type, one amount for each entry.
   static std::vector<int> GetDelayedAmounts(CurrencyType type) {
     std::vector<int> amounts;
     for (const auto& [id, amount] : PlayerResources().DelayedCurrencyDictionary2[type])
@@ -68,11 +68,11 @@ TEST_F(CurrencyTest, PaymentsUseAllPools) {
        }) {
     PlayerResources() = {};
     PlayerResources().AddCurrency(Gem, c.mainAmount);
-    int delayedRewardID = 0;
-    for (const int amount : c.delayedAmounts) PlayerResources().AddDelayedCurrency(Gem, ++delayedRewardID, amount);
+    int flyingRewardID = 0;
+    for (const int amount : c.delayedAmounts) PlayerResources().AddDelayedCurrency(Gem, ++flyingRewardID, amount);
     for (const int amount : c.battleAmounts) PlayerResources().AddInGameRewardCurrency(Gem, amount);
     const BigInteger before = PlayerResources().GetRealCurrency(Gem);
-    game.hooks.calls.clear();
+    game.callbackRecorder.calls.clear();
     std::vector<bool> results;
     PlayerResources().UseCurrency(Gem, c.price, "S_Day_Reset", [&](bool isPaid) { results.push_back(isPaid); });
     EXPECT_THAT(results, ElementsAre(true));
@@ -81,7 +81,7 @@ TEST_F(CurrencyTest, PaymentsUseAllPools) {
     EXPECT_EQ(GetBattleAmounts(Gem), c.battleAmountsLeft);
     const std::string log =
         "SendResLog(Gem, S_Day_Reset, " + before.ToString() + ", " + (before - c.price).ToString() + ")";
-    EXPECT_EQ(game.hooks.calls, std::vector<std::string>(c.price > 0 ? 1 : 0, log));
+    EXPECT_EQ(game.callbackRecorder.calls, std::vector<std::string>(c.price > 0 ? 1 : 0, log));
   }
 }
 
@@ -93,12 +93,12 @@ TEST_F(CurrencyTest, MissingCurrenciesAreOffered) {
                                     {Gold, "UIPopup_PurchaseFail"}}) {
     const BigInteger price = PlayerResources().GetRealCurrency(type) + 1;
     EXPECT_FALSE(PlayerResources().CheckCurrencyBalance(type, price));
-    game.hooks.calls.clear();
+    game.callbackRecorder.calls.clear();
     std::vector<bool> results;
     PlayerResources().UseCurrency(type, price, "", [&](bool isPaid) { results.push_back(isPaid); });
     EXPECT_THAT(results, ElementsAre(false));
     EXPECT_EQ(PlayerResources().GetRealCurrency(type), price - 1);
-    EXPECT_THAT(game.hooks.calls, ElementsAre("OpenPopup(" + std::string(popup) + ")"));
+    EXPECT_THAT(game.callbackRecorder.calls, ElementsAre("OpenPopup(" + std::string(popup) + ")"));
   }
 }
 
@@ -116,7 +116,7 @@ TEST_F(CurrencyTest, EnergyRefillStartsWhenEnergyFallsBelowTheMaximum) {
   EXPECT_EQ(Manager::EnergyRefillTime(), fallTime);
   EXPECT_EQ(Manager::UserStatData.GetUseCurrency(Energy), 45);
 
-  // Delayed rewards that still fly to their counter don't stop the refill from starting.
+  // Rewards that still fly to their counter don't stop the refill from starting.
   PlayerResources().AddCurrency(Energy, 40);
   game.world->PlayFor(600);
   PlayerResources().AddDelayedCurrency(Energy, 1, 10);
@@ -146,7 +146,7 @@ TEST_F(CurrencyTest, ChangesAreSignalled) {
 
 TEST_F(CurrencyTest, SomeCurrenciesChangeOtherData) {
   int signalCount = 0;
-  Subscription profile = PlayerDataChanged(PlayerTopic::ProfileNoti).Listen([&] { ++signalCount; });
+  Subscription profile = PlayerDataChanged(PlayerTopic::ProfileBadges).Listen([&] { ++signalCount; });
   Manager::SetExp(10.5f);
   PlayerResources().AddCurrency(Exp, 250);
   EXPECT_FLOAT_EQ(Manager::Exp(), 260.5f);
@@ -155,7 +155,7 @@ TEST_F(CurrencyTest, SomeCurrenciesChangeOtherData) {
   EXPECT_EQ(signalCount, 1);
   EXPECT_THAT(PlayerResources().GetCurrencyTypeList(), ElementsAre(Gold, Gem, Energy, EnergyMax, Exp));
   PlayerResources().AddCurrency(RemoveAds, 1);
-  EXPECT_THAT(game.hooks.calls, Contains("ReadyRewardedAd(true)"));
+  EXPECT_THAT(game.callbackRecorder.calls, Contains("ReadyRewardedAd(true)"));
 
   // IsObtainCurrency stays true when the amount is used up.
   PlayerResources().UseCurrency(RemoveAds, 1, "", {});
@@ -201,7 +201,7 @@ TEST_F(CurrencyTest, AllTypesAreGrantedByAllFunctions) {
        }},
   };
   for (const auto& [log, grant] : grantFunctions) {
-    Store::Get().Clear();
+    KeyValueStore::Get().Clear();
     Start();
     PlayerResources().CurrentStoneType = HeroStone_Water;
     game.reports.clear();
@@ -214,8 +214,8 @@ TEST_F(CurrencyTest, AllTypesAreGrantedByAllFunctions) {
     EXPECT_EQ(Manager::UserHeroData.GetHeroCardLevel(CharacterType(99)), 0);
     EXPECT_THAT(Manager::UserRiftData.RiftStoneDataDictionary.Keys(), ElementsAre(3, 5));
     EXPECT_THAT(game.reports, Contains(HasSubstr("hero 99")));
-    EXPECT_THAT(game.hooks.calls, Contains(HasSubstr("SendCrystalLog")).Times(*log ? 1 : 0));
-    EXPECT_THAT(game.hooks.calls, Contains(log).Times(*log ? 1 : 0));
+    EXPECT_THAT(game.callbackRecorder.calls, Contains(HasSubstr("SendCrystalLog")).Times(*log ? 1 : 0));
+    EXPECT_THAT(game.callbackRecorder.calls, Contains(log).Times(*log ? 1 : 0));
     EXPECT_THAT(GetDelayedAmounts(Gold), IsEmpty());
     EXPECT_THAT(GetBattleAmounts(Gold), IsEmpty());
   }
@@ -224,10 +224,10 @@ TEST_F(CurrencyTest, AllTypesAreGrantedByAllFunctions) {
 TEST_F(CurrencyTest, IconsFlyWhenTheRewardPopupIsClosed) {
   std::vector<std::pair<CurrencyType, int>> flying;
   std::function<void()> confirm;
-  Hooks::Get().FlyToCounter = [&](CurrencyType type, int delayedRewardID, Vec2) {
-    return flying.emplace_back(type, delayedRewardID), true;
+  GameCallbacks::Get().FlyIconToCurrencyDisplay = [&](CurrencyType type, int flyingRewardID, Vec2) {
+    return flying.emplace_back(type, flyingRewardID), true;
   };
-  Hooks::Get().ShowRewards = [&](const RewardLists&, const std::string&, std::function<void()> end) {
+  GameCallbacks::Get().TryShowRewardPopup = [&](const RewardLists&, const std::string&, std::function<void()> end) {
     return confirm = std::move(end), true;
   };
   bool hasEnded = false;
@@ -244,10 +244,10 @@ TEST_F(CurrencyTest, IconsFlyWhenTheRewardPopupIsClosed) {
 
   // An amount that was spent while its icon was flying doesn't arrive, and no amount arrives twice.
   PlayerResources().UseCurrency(Gold, 300, "", {});
-  for (const auto& [type, delayedRewardID] : flying)
-    if (type == Gold) PlayerResources().RemoveDelayedCurrency(type, delayedRewardID);
-  for (const auto& [type, delayedRewardID] : flying)
-    if (type == Gold) PlayerResources().RemoveDelayedCurrency(type, delayedRewardID);
+  for (const auto& [type, flyingRewardID] : flying)
+    if (type == Gold) PlayerResources().RemoveDelayedCurrency(type, flyingRewardID);
+  for (const auto& [type, flyingRewardID] : flying)
+    if (type == Gold) PlayerResources().RemoveDelayedCurrency(type, flyingRewardID);
   EXPECT_EQ(PlayerResources().GetCurrency(Gold), 2045);
   EXPECT_EQ(Manager::UserStatData.GetGetCurrency(Gold), 2045);
 
@@ -257,7 +257,7 @@ TEST_F(CurrencyTest, IconsFlyWhenTheRewardPopupIsClosed) {
   EXPECT_EQ(PlayerResources().GetCurrency(Crystal), 7);
   EXPECT_THAT(GetDelayedAmounts(Crystal), IsEmpty());
 
-  Hooks::Get().FlyToCounter = nullptr;
+  GameCallbacks::Get().FlyIconToCurrencyDisplay = nullptr;
 
   // Only the rewards of the ingredient and stone dungeons can be doubled.
   Resources::OnRewardEffect(Resources::GrantIngredientsAndStonesAgain(
@@ -305,9 +305,9 @@ TEST_F(CurrencyTest, AmountsAlwaysAddUp) {
   OrderedMap<CurrencyType, BigInteger> owned;
   std::vector<std::pair<CurrencyType, int>> flying;
   const auto setFlyFunction = [&] {
-    Hooks::Get().FlyToCounter = [&](CurrencyType type, int delayedRewardID, Vec2) {
-      if (delayedRewardID % 3) flying.emplace_back(type, delayedRewardID);
-      return delayedRewardID % 3 != 0;
+    GameCallbacks::Get().FlyIconToCurrencyDisplay = [&](CurrencyType type, int flyingRewardID, Vec2) {
+      if (flyingRewardID % 3) flying.emplace_back(type, flyingRewardID);
+      return flyingRewardID % 3 != 0;
     };
   };
   setFlyFunction();
@@ -337,7 +337,7 @@ TEST_F(CurrencyTest, AmountsAlwaysAddUp) {
       }
       ASSERT_EQ(PlayerResources().GetRealCurrency(type), owned[type]) << Name(type) << " on day " << day;
     }
-    game.hooks.calls.clear();
+    game.callbackRecorder.calls.clear();
     if (day % 30) continue;
     PlayerResources().Save(true);
     game.world->PlayFor(0.1);

@@ -7,14 +7,14 @@
 
 #include "engine/base/data.h"
 #include "engine/files/folders.h"
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
 #include "logged_errors.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
 #include "playerdata/saving/aes256_cipher.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/game_config_manager.h"
 #include "tables/table.h"
 
@@ -24,7 +24,7 @@ struct GameFixture {
   }
   ~GameFixture() {
     world = nullptr;
-    Store::Get().Close();
+    KeyValueStore::Get().Close();
   }
 
   // Fills a table from JSON in the form of its file.
@@ -35,7 +35,7 @@ struct GameFixture {
   }
 
   void Start() {
-    Store::Get().Open(GetDataPath("store"));
+    KeyValueStore::Get().Open(GetDataPath("store"));
     world = std::make_unique<World>();
     world->Root().Add<TimeManager>().clock = {[this] { return 1546300800 + now + world->time.real; },
                                               [this] { return zone; }, [] { return 0.0; }};
@@ -56,25 +56,25 @@ struct GameFixture {
   void Kill() {  // simulates a killed program: everything that wasn't written to the disk is lost
     now += world->time.real;
     world = nullptr;
-    Store::Get().Close();
+    KeyValueStore::Get().Close();
   }
 
   // These functions read and write saved parts while the game is stopped, for example like another build of the game.
   static std::string GetSaveKey() { return ReadFile(GetDataPath("store.key")).value_or("").substr(0, 32); }
   static std::string ReadSavedPart(const std::string& part) {
-    Store store;
+    KeyValueStore store;
     store.Open(GetDataPath("store"));
     return AES256Cipher::AES_decrypt(store.GetText(part), GetSaveKey()).value_or("");
   }
   static void WriteSavedPart(const std::string& part, const std::string& json) {
-    Store store;
+    KeyValueStore store;
     store.Open(GetDataPath("store"));
     store.SetText(part, *AES256Cipher::AES_encrypt(json, GetSaveKey()));
     store.FlushAndWait();
   }
 
   LoggedErrors reports;
-  HookRecorder hooks;
+  CallbackRecorder callbackRecorder;
   TemporaryFolders folders;
   // The time in UTC at the start, in seconds; afterwards the clock follows the world's time.
   double now = 100 * TimeManager::Day + 0.5;

@@ -148,9 +148,9 @@ TEST_F(OwnedTest, RestaurantDataBelongsToItsChapter) {
 
   Restaurant().AddRestaurantTime(1.5);
   Restaurant().AddRestaurantTime(1);
-  game.hooks.calls.clear();
+  game.callbackRecorder.calls.clear();
   Restaurant().LogRestaurantTime();
-  EXPECT_THAT(game.hooks.calls, ElementsAre("LogDesignEvent(Restaurant:PlayTime:4:1, 2.5)"));
+  EXPECT_THAT(game.callbackRecorder.calls, ElementsAre("LogDesignEvent(Restaurant:PlayTime:4:1, 2.5)"));
   EXPECT_EQ(Restaurant().RestaurantTime, 0);
 }
 

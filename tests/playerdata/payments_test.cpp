@@ -55,15 +55,15 @@ TEST_F(PaymentTest, EntriesTakeTheirWholePriceOnce) {
     SCOPED_TRACE(Name(entry.setup.stageType) + " for " + Name(price));
     EXPECT_EQ(entry.currency, price);
     SetAmount(price, amount - 1);
-    game.hooks.calls.clear();
-    EXPECT_FALSE(entry.Pay());
+    game.callbackRecorder.calls.clear();
+    EXPECT_FALSE(entry.PayEntryFee());
     EXPECT_EQ(GetAmount(price), amount - 1);
-    EXPECT_THAT(game.hooks.calls, Contains(StartsWith("OpenPopup(UIPopup_Purchase")));
+    EXPECT_THAT(game.callbackRecorder.calls, Contains(StartsWith("OpenPopup(UIPopup_Purchase")));
     SetAmount(price, amount);
     EXPECT_TRUE(CanPayDungeonEntry(entry.setup.stageType));
-    EXPECT_TRUE(entry.Pay());
+    EXPECT_TRUE(entry.PayEntryFee());
     EXPECT_EQ(GetAmount(price), 0);
-    EXPECT_FALSE(entry.Pay());
+    EXPECT_FALSE(entry.PayEntryFee());
   }
   EXPECT_EQ(Player::UserRiftData.GetRiftStoneCount(4), 0);
 }
@@ -77,7 +77,7 @@ TEST_F(PaymentTest, LockedEntriesTakeNothing) {
                                 {{Dungeon_Gold, 902, 2}, true},
                                 {{Dungeon_InfinityTower, 960, 2}},
                                 {{Dungeon_Rift, 950, 3}}})  // the player has no stone of this level
-    EXPECT_FALSE(entry.Pay()) << Name(entry.setup.stageType) << entry.setup.stageNo;
+    EXPECT_FALSE(entry.PayEntryFee()) << Name(entry.setup.stageType) << entry.setup.stageNo;
   for (const CurrencyType type : {Energy, DungeonTicket_Gold, DungeonTicket_Rift}) EXPECT_EQ(GetAmount(type), 100);
 }
 
@@ -101,9 +101,9 @@ TEST_F(PaymentTest, EntriesOfATutorialStayFree) {
   const BattleEntry tower{{Dungeon_InfinityTower, 960, 1}};
   Session::Current().CurrentTutorial = TutorialType::Tutorial_StageSweep;
   EXPECT_TRUE(StageRewards::Sweep(1, 1));
-  EXPECT_FALSE((BattleEntry{{.stageNo = 1}}.Pay()));
+  EXPECT_FALSE((BattleEntry{{.stageNo = 1}}.PayEntryFee()));
   Session::Current().CurrentTutorial = TutorialType::None;
-  EXPECT_TRUE(tower.Pay());
+  EXPECT_TRUE(tower.PayEntryFee());
   EXPECT_FALSE(StageRewards::Sweep(1, 1));
 }
 
@@ -113,11 +113,11 @@ TEST_F(PaymentTest, FeaturedStoneCanBeChangedForAPrice) {
   int changes = 0;
   const Subscription subscription =
       UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd.Listen([&] { ++changes; });
-  EXPECT_FALSE(DungeonRewards::BuyNextFeaturedStone());
+  EXPECT_FALSE(DungeonRewards::PayToChangeFeaturedStone());
   EXPECT_EQ(stone, HeroStone_Normal);
   SetAmount(Gem, 19);
-  EXPECT_TRUE(DungeonRewards::BuyNextFeaturedStone());
-  EXPECT_FALSE(DungeonRewards::BuyNextFeaturedStone());
+  EXPECT_TRUE(DungeonRewards::PayToChangeFeaturedStone());
+  EXPECT_FALSE(DungeonRewards::PayToChangeFeaturedStone());
   EXPECT_EQ(stone, HeroStone_Electric);
   EXPECT_EQ(changes, 1);
 }

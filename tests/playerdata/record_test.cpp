@@ -58,7 +58,7 @@ TEST_F(RecordTest, ExperienceLeadsToLevels) {
   std::function<void()> closePopup;
   std::vector<int> shownLevels;
   Popups::Get().isOpen = [&](std::string_view) { return isOpen; };
-  Hooks::Get().ShowLevelUp = [&](int level, const auto& onConfirm) {
+  GameCallbacks::Get().ShowLevelUp = [&](int level, const auto& onConfirm) {
     shownLevels.push_back(level);
     closePopup = onConfirm;
     return isOpen = true;
@@ -82,10 +82,10 @@ TEST_F(RecordTest, ExperienceLeadsToLevels) {
   }
   EXPECT_THAT(shownLevels, ElementsAre(2, 3));
   EXPECT_FLOAT_EQ(Manager::Exp(), 5);
-  EXPECT_THAT(game.hooks.calls, Contains("SendEvent(cf_user_lv_3)"));
+  EXPECT_THAT(game.callbackRecorder.calls, Contains("SendEvent(cf_user_lv_3)"));
 
   // Without a popup, all levels are granted at once. The last level stays.
-  Hooks::Get().ShowLevelUp = nullptr;
+  GameCallbacks::Get().ShowLevelUp = nullptr;
   Manager::SetExp(1000);
   EXPECT_EQ(Manager::Level(), 4);
   EXPECT_FLOAT_EQ(Manager::Exp(), 960);
@@ -171,12 +171,14 @@ TEST_F(RecordTest, TablesUseThePlayersData) {
 
 TEST_F(RecordTest, PlayerIsToldIfNotificationsAreForbidden) {
   UserOptionData& options = Manager::UserOptionData;
-  Hooks::Get().CheckNotificationPermissionStatus = [](const std::function<void(bool)>& answer) { answer(false); };
+  GameCallbacks::Get().CheckNotificationPermissionStatus = [](const std::function<void(bool)>& answer) {
+    answer(false);
+  };
   options.SetNoti(true);
   EXPECT_TRUE(options.Noti);
-  EXPECT_THAT(game.hooks.calls, Contains("OpenPopup(UIPopup_GeneralNotify)"));
+  EXPECT_THAT(game.callbackRecorder.calls, Contains("OpenPopup(UIPopup_GeneralNotify)"));
   options.SetNoti(false);
-  EXPECT_EQ(game.hooks.calls.back(), "CancelAllNotification()");
+  EXPECT_EQ(game.callbackRecorder.calls.back(), "CancelAllNotification()");
   EXPECT_FALSE(options.GetAttributeNoti(AttributeType::Fire));
 }
 

@@ -220,12 +220,12 @@ TEST_F(RelicTest, LowerRelicsFillASlotTogether) {
   EXPECT_FALSE(evolution.IsSelectItem(normals[0]));
   evolution.SelectEvolveItem(normals[0]);
   EXPECT_FALSE(evolution.IsSelectItem(normals[0]));
-  EXPECT_EQ(evolution.GetRelicInSlot(0)->Key, epic);
+  EXPECT_EQ(evolution.GetMergedRelicInSlot(0)->Key, epic);
   EXPECT_TRUE(evolution.HasSeveralRelicsInSlot(1));
 
   evolution.SelectEvolveItem(epic);  // the remaining relics move to the first slot
   EXPECT_TRUE(evolution.HasSeveralRelicsInSlot(0));
-  EXPECT_FALSE(evolution.GetRelicInSlot(1));
+  EXPECT_FALSE(evolution.GetMergedRelicInSlot(1));
   EXPECT_FALSE(evolution.IsDim(Epic));
   evolution.ClearSlot(0);
   for (const int key : normals) evolution.SelectEvolveItem(key);

@@ -46,7 +46,7 @@ class SavingTest : public testing::Test {
   static void SaveNow() {
     Manager::UserStatData.Save(true);
     World::Current().PlayFrame(0.01);
-    Store::Get().FlushAndWait();
+    KeyValueStore::Get().FlushAndWait();
   }
   // Overwrites the file in place, because emptying it first would wait for the disk.
   static void Overwrite(const std::string& path, const std::string& bytes) {
@@ -56,7 +56,7 @@ class SavingTest : public testing::Test {
   }
   // Returns the state that the game loads after the store's file was replaced by `damagedFile`.
   int StateAfter(const std::string& damagedFile) {
-    Store& store = Store::Get();
+    KeyValueStore& store = KeyValueStore::Get();
     store.Close();
     Overwrite(path, damagedFile);
     store.Open(path);
@@ -103,21 +103,21 @@ void ExpectAllMembersInFields() {
 template <class Part>
 std::string ReadAndWrite(const std::string& json) {
   Part part;
-  const auto file = DataFile::Parse(json, "save", DataStyle::Save);
-  return Read(part, *file->Root(), DataStyle::Save) ? ToJson(part) : "unreadable";
+  const auto file = DataFile::Parse(json, "save", DataSource::Save);
+  return Read(part, *file->Root(), DataSource::Save) ? ToJson(part) : "unreadable";
 }
 
 // Reports each entry of the save that the game can't load, with its line.
 template <class Part>
 void ReadStrictly(const DataNode& saved) {
   Part part;
-  Read(part, saved, DataStyle::Asset);
+  Read(part, saved, DataSource::Asset);
   // Assets allow more forms than saves. So this also reads each field like a save, to notice a changed type.
   part.ForEachField([&](std::string_view name, auto& field) {
     const DataNode* node = saved.Find(name);
     if (!node)
       return saved.ReportError("\"" + std::string(name) + "\" is new: add it to this file, so that its name is tested");
-    if (!Read(field, *node, DataStyle::Save)) node->ReportError("\"" + std::string(name) + "\" can't be loaded");
+    if (!Read(field, *node, DataSource::Save)) node->ReportError("\"" + std::string(name) + "\" can't be loaded");
   });
 }
 
@@ -216,7 +216,7 @@ TEST_F(SavingTest, KeepsDataOfNewerBuilds) {
       "DelayedCurrencyDictionary2":{"Moonstone":{"4":{"Value":1}}}})");
   game.WriteSavedPart("UserTimeData", R"({"CurrentDay":99,"ShopRefillTime":{"Gone":5}})");
   Settings::Get().Open(GetDataPath("settings"));
-  Settings::Get().Add("saveServerKey", "0123456789abcdef0123456789ABCDEF");
+  Settings::Get().AddMissingSetting("saveServerKey", "0123456789abcdef0123456789ABCDEF");
   for (const bool withSnapshot : {false, true}) {
     game.Start();
     game.LoadComplete();
@@ -254,7 +254,7 @@ TEST_F(SavingTest, LoadsNamesWithInvalidUtf8) {
 
 TEST_F(SavingTest, WritesAfterEachSaveInterval) {
   game.Start();
-  const auto isSaved = [](const char* part) { return Store::Get().Has(part); };
+  const auto isSaved = [](const char* part) { return KeyValueStore::Get().Has(part); };
   Manager::UserOptionData.SetSFX(false);
   Manager::SetName("A");
   game.world->PlayFor(20);
@@ -266,7 +266,7 @@ TEST_F(SavingTest, WritesAfterEachSaveInterval) {
   game.LoadComplete();
   game.world->PlayFor(16);
   EXPECT_TRUE(isSaved("UserData.bac"));
-  Store::Get().Clear();
+  KeyValueStore::Get().Clear();
   Manager::SetName("B");
   Manager::UserOptionData.SetSFX(true);
   game.world->PlayFor(0.2);
@@ -324,7 +324,7 @@ TEST_F(SavingTest, LosesNothingWhenKilled) {
         if (isDirect) Manager::UserStatData.Save(true);
         game.world->PlayFrame(random.Float(0, 0.1f));
         if (!isDirect || random.Chance(0.7f)) continue;  // the game continues while the disk is writing
-        if (!Store::Get().FlushAndWait() || write(statePipe[1], &state, sizeof state) < 0) _exit(1);
+        if (!KeyValueStore::Get().FlushAndWait() || write(statePipe[1], &state, sizeof state) < 0) _exit(1);
       }
     }
     close(statePipe[1]);
@@ -424,7 +424,7 @@ TEST_F(SavingTest, KeepsUnreadableSaves) {
   game.Stop();
   game.Start();
   EXPECT_EQ(GetState(), 1);
-  EXPECT_TRUE(Store::Get().Has("UserData.kept"));
+  EXPECT_TRUE(KeyValueStore::Get().Has("UserData.kept"));
 }
 
 TEST_F(SavingTest, TellsThePlayerOnceThatSavesAreLost) {
@@ -500,17 +500,17 @@ TEST_F(SavingTest, SavesAgainAfterTheDiskWasFull) {
   game.LoadComplete();
   SetState(1);
   game.world->PlayFor(3);
-  EXPECT_FALSE(Store::Get().Has("UserData"));
+  EXPECT_FALSE(KeyValueStore::Get().Has("UserData"));
   setMaxFileSize(1000);
   SetState(2);
   game.world->PlayFor(3);
   SaveNow();
   setMaxFileSize(limit.rlim_cur);
-  EXPECT_TRUE(Store::Get().HasFlushFailed());
+  EXPECT_TRUE(KeyValueStore::Get().HasFlushFailed());
   game.world->PlayFor(3);
   SetState(3);
   game.world->PlayFor(11);
-  Store::Get().FlushAndWait();
+  KeyValueStore::Get().FlushAndWait();
   game.world->PlayFor(3);
   EXPECT_THAT(toasts, ElementsAre("full", "again", "full", "again"));  // the key could be written before the saves
   // Another error than a full disk.
@@ -555,7 +555,7 @@ TEST_F(SavingTest, RestoresASnapshot) {
   Settings::Get().Open(GetDataPath("settings"));
   game.Start();
   EXPECT_THAT(Manager::GetAllData(), IsEmpty());  // the server's key isn't set
-  Settings::Get().Add("saveServerKey", "0123456789abcdef0123456789ABCDEF");
+  Settings::Get().AddMissingSetting("saveServerKey", "0123456789abcdef0123456789ABCDEF");
   SetState(1);
   std::vector<UserDataServerInfo> items = Manager::GetAllData();
   std::vector<std::string_view> types;

@@ -254,7 +254,7 @@ TEST_F(TimersTest, EndedTimersStayEndedWhenTheClockIsSetBack) {
 TEST_F(TimersTest, QueuedOffersAreKeptUntilTheirSaleEnds) {
   game.FillTable<Table_Shop>(R"({"ShopPackageData": [{"ShopID": "Growth", "BuyCount": 1, "Period": 259200}]})");
   game.LoadComplete();
-  const std::string offerKey = std::string(queuedOfferPrefix) + "Growth";
+  const std::string offerKey = std::string(queuedOfferKeyPrefix) + "Growth";
   const int end = Now() + 3 * TimeManager::Day;
   Manager::SetShopRefillTime(offerKey, end);
   game.world->PlayFor(2.1);

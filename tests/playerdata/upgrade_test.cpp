@@ -46,7 +46,7 @@ struct UpgradeTest : testing::Test {
       Resources().ResetCurrency(type);
     Manager::AddClearTutorial(TutorialType::Tutorial_UpgradeHero);
     Manager::AddClearTutorial(TutorialType::Tutorial_Talent);
-    game.hooks.calls.clear();
+    game.callbackRecorder.calls.clear();
   }
   static UserResourceData& Resources() { return Manager::UserResourceData; }
   static UserHeroData& Heroes() { return Manager::UserHeroData; }
@@ -68,8 +68,8 @@ TEST_F(UpgradeTest, HeroUpgradesTakeTheirWholePriceOrNothing) {
   Resources().AddCurrency(CurrencyType::HeroStone_Fire, 3);
   EXPECT_TRUE(UpgradeHero(Knight));
   EXPECT_EQ(Amount(CurrencyType::HeroStone_Fire), 0);
-  EXPECT_THAT(game.hooks.calls, Contains("SendResLog(Gem, U_Hero_Knight_09, 120, 20)"));
-  EXPECT_THAT(game.hooks.calls, Contains("LogDesignEvent(HeroUpgrade:Knight:010, 0.0)"));
+  EXPECT_THAT(game.callbackRecorder.calls, Contains("SendResLog(Gem, U_Hero_Knight_09, 120, 20)"));
+  EXPECT_THAT(game.callbackRecorder.calls, Contains("LogDesignEvent(HeroUpgrade:Knight:010, 0.0)"));
 
   EXPECT_FALSE(UpgradeHero(Knight));  // has the highest level of his awakening
   EXPECT_EQ(Amount(CurrencyType::Gold), 220);
@@ -141,12 +141,12 @@ TEST_F(UpgradeTest, CardsPayForAwakeningsAndSoulStonesForInfusions) {
   EXPECT_FALSE(InfuseHero(Knight));  // below the highest level
   Heroes().HeroCardLevelDictionary[Knight] = 12;
   EXPECT_FALSE(InfuseHero(Knight));
-  EXPECT_THAT(game.hooks.calls, Contains("OpenPopup(UIPopup_PurchaseFail)"));
+  EXPECT_THAT(game.callbackRecorder.calls, Contains("OpenPopup(UIPopup_PurchaseFail)"));
   Resources().AddCurrency(CurrencyType::HeroSoulStone_Normal, 2);
   EXPECT_TRUE(InfuseHero(Knight));  // the first infusion is cheaper than the price in the table
   EXPECT_EQ(Amount(CurrencyType::HeroSoulStone_Normal), 1);
   EXPECT_EQ(HeroLevels::GetPlayerHeroLevels(Knight).GetMaxLevel(), 14);
-  EXPECT_THAT(game.hooks.calls, Contains("LogDesignEvent(HeroInfusion:Knight:001, 0.0)"));
+  EXPECT_THAT(game.callbackRecorder.calls, Contains("LogDesignEvent(HeroInfusion:Knight:001, 0.0)"));
 }
 
 TEST_F(UpgradeTest, PartyRatingOnlyCountsTheDeck) {
@@ -160,7 +160,7 @@ TEST_F(UpgradeTest, PartyRatingOnlyCountsTheDeck) {
 TEST_F(UpgradeTest, MilestonesNeedAllThreeTalents) {
   using enum TalentUpgradeType;
   EXPECT_FALSE(UpgradeTalent(Damage).isUpgraded);
-  EXPECT_THAT(game.hooks.calls, Contains(testing::HasSubstr("OpenPopup(")));  // a popup offers more gold
+  EXPECT_THAT(game.callbackRecorder.calls, Contains(testing::HasSubstr("OpenPopup(")));  // a popup offers more gold
   Resources().AddCurrency(CurrencyType::Gold, 1000);
   EXPECT_TRUE(UpgradeTalent(Damage).isUpgraded);
   EXPECT_EQ(Amount(CurrencyType::Gold), 950);

@@ -91,7 +91,7 @@ TEST_F(ProgramTest, CreatesDifferentKeysNamesAndOffersForEachPlayer) {
     ASSERT_THAT(programs[i].ReadUntil(lastStartupLog), testing::HasSubstr(lastStartupLog));
     programs[i].Terminate();
     ASSERT_EQ(programs[i].WaitForExitCode(), 0);
-    Store store;
+    KeyValueStore store;
     ASSERT_TRUE(store.Open(storeFile));
     keys.push_back(ReadFile(storeFile + ".key").value_or("").substr(0, 32));
     accounts.push_back(store.GetText("NorvaneUserKey"));
@@ -127,6 +127,6 @@ TEST_F(ProgramTest, SavesTheEndOfThePlayTimeHoweverItIsEnded) {
     ASSERT_GT(RunUntilLoaded(GameStep::OutGame), 0);
     EXPECT_GE(UserDataManager::LastOfflineTime(), endTime);
     world = nullptr;
-    Store::Get().Close();
+    KeyValueStore::Get().Close();
   }
 }

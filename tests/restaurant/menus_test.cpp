@@ -1,5 +1,5 @@
 // The restaurant with the game's menus, and the popups that belong to it.
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "flow/game_manager.h"
 #include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/session.h"
@@ -196,7 +196,7 @@ TEST_F(RestaurantMenusTest, ANewChapterIsShownAfterTheNewDishes) {
 
 TEST_F(RestaurantMenusTest, ALockedPageTellsAtWhichLevelItOpens) {
   using enum TutorialType;
-  Store::Get().Clear();
+  KeyValueStore::Get().Clear();
   SetTutorialsOfNewPlayerDone({Tutorial_RecruitHero, Tutorial_RecruitHero_Special, Tutorial_Talent});
   GameManager::OnGameStart(world);
   ASSERT_TRUE(StepUntil([] { return !Session::Current().IsLoading; }, 20));

@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "engine/files/folders.h"
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/numbers.h"
@@ -53,7 +53,7 @@ struct RestaurantTest : testing::Test {
     time.clock.getZoneOffset = [] { return 0.0; };
   }
   void StartProgram() {
-    Store::Get().Open(GetDataPath("store"));
+    KeyValueStore::Get().Open(GetDataPath("store"));
     world.Root().Add<TableDataManager>().Load();
     world.Root().Add<GameConfigManager>().Load();
     world.Root().Add<EffectManager>().Load();
@@ -62,7 +62,7 @@ struct RestaurantTest : testing::Test {
   }
   void CloseProgram() {
     worldHolder.reset();
-    Store::Get().Close();
+    KeyValueStore::Get().Close();
   }
   void OpenRestaurant() {
     const int chapter = UserDataManager::SelectedChapterNo();

@@ -215,7 +215,7 @@ TEST_F(RestaurantRoomTest, EachDishIsCookedAndPaidOnce) {
     EXPECT_GT(UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, event), 0) << Name(event);
   for (const char* dish : {"Dish1", "Dish2"}) EXPECT_FALSE(GetTable(1).Owner().Find(dish)->IsActive()) << dish;
   // Without ingredients, guests lose patience and leave, and others come.
-  EXPECT_TRUE(Stage().Ingredient.IsSoldOut());
+  EXPECT_TRUE(Stage().IngredientStock.IsSoldOut());
   std::set<int> customerNumbers;
   for (int i = 0; i < 60; ++i, world.PlayFor(10))
     for (const CustomerController* guest : Stage().Customer.Customers()) customerNumbers.insert(guest->CustomerNo);
@@ -668,7 +668,7 @@ TEST_F(RestaurantRoomTest, TheCameraShowsTheRoomBetweenTheMenus) {
   Open({1, 10, 1, 1, 0});
   const Camera& camera = *Camera::All(world).front();
   const Rect originalArea = camera.VisibleArea();
-  Stage().visibleRange = {originalArea.min.y, originalArea.max.y};
+  Stage().roomBottomAndTop = {originalArea.min.y, originalArea.max.y};
   Stage().FitCamera(960, -960);
   EXPECT_EQ(camera.VisibleArea(), originalArea);
   // The visible area grows by as much as the menus cover. A second call changes nothing.

@@ -88,7 +88,7 @@ std::string RemoveEncryptedValues(std::string_view json) {
 }
 
 TouchTarget* FindFrontTarget(Vec2 pixel) {
-  for (TouchTarget* target : TouchTarget::AllAt(pixel))
+  for (TouchTarget* target : TouchTarget::FindAllAt(pixel))
     if (!dynamic_cast<PassThrough*>(target)) return target;
   return nullptr;
 }
@@ -119,7 +119,7 @@ std::string Tap(World& world, Button& button, int secondFrame) {
   SceneChanger::Get().ChangeToBattle = [&](const BattleSetup&) { outcome.purchases += "to battle "; };
   SceneChanger::Get().ChangeToRestaurant = [&] { outcome.purchases += "home "; };
   for (Object* parent = &button.Owner(); parent; parent = parent->Parent())
-    if (Scroll* scroll = parent->Get<Scroll>()) scroll->SetPosition(scroll->GetScrollPositionToShow(button.GetBox()));
+    if (Scroll* scroll = parent->Get<Scroll>()) scroll->SetPosition(scroll->GetScrollRatioToShow(button.GetBox()));
   const Vec2 position = button.GetBox().ToScreen(button.GetBox().Area().Center());
   outcome.isReached = FindFrontTarget(position) == &button;
   const Handle<Button> tapped = button;
@@ -132,7 +132,7 @@ std::string Tap(World& world, Button& button, int secondFrame) {
   outcome.state = Name(Session::Current().GameStep);
   for (const IUIPopup* popup : world.Root().GetAllInTree<IUIPopup>()) outcome.state += " " + popup->Owner().Name();
   UserDataManager::UserResourceData.SyncDelayedCurrency();  // the second tap may already have done this
-  for (const SaveInfo& part : UserDataManager::Parts()) {
+  for (const SaveInfo& part : UserDataManager::GetSavedParts()) {
     const std::string saved = RemoveEncryptedValues(part.write(part.UserSaveData));
     // These values also change without taps, or depend on the time of a tap.
     static const std::regex changingValues("\"MonsterKill\":\\{[^}]*\\}|\"LastTouchTime\":[0-9]+");
@@ -146,8 +146,8 @@ std::string Tap(World& world, Button& button, int secondFrame) {
 Outcome ReadOutcome(ForkedRun& forkedRun) {
   Outcome outcome;
   const std::string result = forkedRun.ReadResult();
-  const auto file = DataFile::Parse(result, "outcome", DataStyle::Save);
-  if (!file->Root() || !Read(outcome, *file->Root(), DataStyle::Save))
+  const auto file = DataFile::Parse(result, "outcome", DataSource::Save);
+  if (!file->Root() || !Read(outcome, *file->Root(), DataSource::Save))
     outcome.errors = "the process has crashed: " + result;
   return outcome;
 }

@@ -35,7 +35,7 @@ TEST(Drawing, LooksTheSameWithAndWithoutAGraphicsCard) {
     if (Camera::All(world).empty()) world.Root().AddChild("Camera").Add<Camera>();
     world.PlayFor(1.5);
     const auto draw = [&](Painter& painter) { DrawWorld(world, painter); };
-    const Pixels memoryPixels = memoryScreen.Draw(draw), gpuPixels = gpuScreen.Draw(draw);
+    const Pixels memoryPixels = memoryScreen.ShowAndReadPixels(draw), gpuPixels = gpuScreen.ShowAndReadPixels(draw);
     EXPECT_LT(GetDifference(memoryPixels, gpuPixels), 0.005) << name;
   }
   Screen::Get().size = previousSize;
@@ -47,10 +47,10 @@ TEST(Drawing, AFadeIsUpdatedOnAGraphicsCard) {
   if (!gpuScreen.Error().empty()) GTEST_SKIP() << "there is no graphics library: " << gpuScreen.Error();
   float alpha = 0.7f;
   const auto draw = [&](Painter& painter) {
-    painter.BeginFadeGroup(alpha);
+    painter.BeginOpacityGroup(alpha);
     painter.FillRect({{0, 0}, {400, 400}}, {}, {255, 0, 0, 255});
     painter.FillRect({{200, 200}, {500, 500}}, {}, {0, 0, 255, 255});
-    painter.EndFadeGroup();
+    painter.EndOpacityGroup();
   };
   EXPECT_TRUE(gpuScreen.Show(draw));
   EXPECT_FALSE(gpuScreen.Show(draw));

@@ -174,15 +174,15 @@ TEST_F(Packages, FromMailsAreDeliveredAtOnce) {
                          {MailItemType::ShopProduct, int(InAppProduct::Shop_Crystal_01), 1}}}});
   };
   game.world->PlayFor(1);
-  game.hooks.calls.clear();
+  game.callbackRecorder.calls.clear();
   EXPECT_TRUE(claimMail(1));
   game.world->PlayFor(0.1);
   EXPECT_EQ(GetAmount(HeroTicket_Silver), 20 * count);
   EXPECT_EQ(ShopData().GetBuyPackageCount(recruitPackage), 0);
   EXPECT_EQ(GetRemainingPurchases(recruitPackage), 2);  // the mail doesn't reduce the limit
   EXPECT_THAT(ShopData().GetInAppPurchaseKeyList(), IsEmpty());
-  const auto isRewardPopup = [](const std::string& call) { return call.starts_with("ShowRewards("); };
-  EXPECT_EQ(std::ranges::count_if(game.hooks.calls, isRewardPopup), 2);  // one for each product
+  const auto isRewardPopup = [](const std::string& call) { return call.starts_with("TryShowRewardPopup("); };
+  EXPECT_EQ(std::ranges::count_if(game.callbackRecorder.calls, isRewardPopup), 2);  // one for each product
 
   // If another reward popup is open, the delivery waits until it is closed.
   isRewardPopupOpen = true;

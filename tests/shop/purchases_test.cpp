@@ -39,7 +39,7 @@ class Purchases : public testing::Test {
     game.Start();
     game.world->Root().Add<TableDataManager>().Load();
     game.world->Root().Add<AdsManager>();
-    game.hooks.calls.clear();
+    game.callbackRecorder.calls.clear();
   }
   ~Purchases() { Network::isConnected = true; }
 
@@ -59,7 +59,7 @@ class Purchases : public testing::Test {
         for (const BigInteger& id : *purchase->rewards.Find(Relic))
           tiers.push_back(Table_Relic::ConvertTier(id.ToInt()));
     });
-    game.hooks.calls.clear();
+    game.callbackRecorder.calls.clear();
     return tiers;
   }
 
@@ -86,7 +86,7 @@ TEST_F(Purchases, RollTheTiersWithTheirDropRates) {
       if (i % 100 == 0) UserDataManager::UserRelicData = {};
     }
     EXPECT_EQ(GetAmount(ticket), 0);
-    for (const Tier tier : members<Tier>) {
+    for (const Tier tier : enumValues<Tier>) {
       const double expectedRate = Table().GetTableGotchaRatio(recruit)->GetRatio(tier);
       EXPECT_NEAR(100. * tierCounts[tier] / rollCount, expectedRate, GetTolerance(expectedRate))
           << id << " " << Name(tier);
@@ -153,7 +153,7 @@ TEST_F(Purchases, ReportNewHeroesAndSoulStones) {
   EXPECT_EQ(purchase.soulStones.size(), knights);
   EXPECT_EQ(GetAmount(HeroSoulStone_Normal), knights);
   EXPECT_EQ(heroes.GetHeroCardCount(Monk), 10 - knights);
-  EXPECT_THAT(game.hooks.calls, Contains("OpenPopup(UIPopup_HeroRecruitResult)"));
+  EXPECT_THAT(game.callbackRecorder.calls, Contains("OpenPopup(UIPopup_HeroRecruitResult)"));
 
   // In the tutorials, the result is fixed and the first recruit is free. They don't change the count for the guaranteed
   // tier.
@@ -206,11 +206,11 @@ TEST_F(Purchases, CostNothingIfTheyFail) {
   game.world->PlayFor(2);
   EXPECT_EQ(GetAmount(Gem), 20);
   EXPECT_EQ(GetOfferCooldown("Daily"), TimeManager::GetTimeUntilNextDay(false));
-  game.world->Root().GetAllInTree<AdsManager>()[0]->isOwnVideoWatched = false;
+  game.world->Root().GetAllInTree<AdsManager>()[0]->isBuiltInVideoWatched = false;
   buy("Video");
   game.world->PlayFor(2);
   EXPECT_EQ(GetOfferCooldown("Video"), 0);
-  game.world->Root().GetAllInTree<AdsManager>()[0]->isOwnVideoWatched = true;
+  game.world->Root().GetAllInTree<AdsManager>()[0]->isBuiltInVideoWatched = true;
   buy("Video");
   game.world->PlayFor(1.01);
   EXPECT_EQ(GetOfferCooldown("Video"), 600);
@@ -310,7 +310,7 @@ TEST_F(Purchases, WithAdvertsCantBeRepeatedByChangingTheClock) {
     game.world->PlayFor(2.1);
     EXPECT_EQ(GetAmount(Gem), gems * gemPurchases) << days;
     EXPECT_EQ(recruitCount, recruits) << days;
-    game.hooks.calls.clear();
+    game.callbackRecorder.calls.clear();
   }
 }
 
@@ -321,10 +321,10 @@ TEST_F(Purchases, RollSpecialRecruitsWithTheirDropRates) {
     shop.SpecialRecruitLevel = level;
     std::map<Tier, int> tierCounts;
     for (int i = 0; i < rollCount; ++i) {
-      if (i % 3 == 0) shop.RerollSpecialRecruit(), game.hooks.calls.clear();
+      if (i % 3 == 0) shop.RerollSpecialRecruit(), game.callbackRecorder.calls.clear();
       ++tierCounts[GetTier(shop.GetHeroSpecialRecruitData(i % 3 + 1)->CharacterType)];
     }
-    for (const Tier tier : members<Tier>) {
+    for (const Tier tier : enumValues<Tier>) {
       const double expectedRate = Table().GetTableGotchaRatio_Special(level)->GetTierRatio(tier);
       EXPECT_NEAR(100. * tierCounts[tier] / rollCount, expectedRate, GetTolerance(expectedRate))
           << level << " " << Name(tier);
@@ -340,9 +340,9 @@ TEST_F(Purchases, RollSpecialRecruitsWithTheirDropRates) {
   EXPECT_NEAR(*dropRates.Find(3), 100 * ratio.Tier_Legend / (ratio.Tier_Normal + ratio.Tier_Legend), 0.001);
   std::map<int, int> recruitCounts;
   for (int i = 0; i < rollCount; ++i) {
-    ++recruitCounts[RecruitSpecial(1)->heroNumber];
+    ++recruitCounts[RecruitSpecial(1)->offerNo];
     for (const int no : {1, 2, 3}) board[no].IsRecruit = false;
-    game.hooks.calls.clear();
+    game.callbackRecorder.calls.clear();
   }
   for (const auto& [no, percent] : dropRates)
     EXPECT_NEAR(100. * recruitCounts[no] / rollCount, percent, GetTolerance(percent)) << no;
@@ -356,10 +356,10 @@ TEST_F(Purchases, AllowTwoSpecialRecruitsFromEachBoard) {
   auto& board = shop.HeroSpecialRecruitDataDictionary;
   const std::optional<SpecialRecruitResult> firstResult = RecruitSpecial(3);
   ASSERT_TRUE(firstResult);
-  EXPECT_EQ(firstResult->cards, 3 * board[firstResult->heroNumber].Count);
+  EXPECT_EQ(firstResult->cards, 3 * board[firstResult->offerNo].Count);
   EXPECT_EQ(GetAmount(HeroTicket_Crystal), 6);
-  EXPECT_FALSE(GetSpecialRecruitDropRates(1).contains(firstResult->heroNumber));
-  EXPECT_NE(RecruitSpecial(3)->heroNumber, firstResult->heroNumber);  // costs twice as much
+  EXPECT_FALSE(GetSpecialRecruitDropRates(1).contains(firstResult->offerNo));
+  EXPECT_NE(RecruitSpecial(3)->offerNo, firstResult->offerNo);  // costs twice as much
   EXPECT_EQ(GetAmount(HeroTicket_Crystal), 0);
   EXPECT_EQ(shop.SpecialRecruitPityCount, 9);
   EXPECT_FALSE(RecruitSpecial(1));
@@ -395,7 +395,7 @@ TEST_F(Purchases, AllowTwoSpecialRecruitsFromEachBoard) {
   EXPECT_EQ(*GetSpecialRecruitDropRates(2).Find(1), 100);
   EXPECT_EQ(*GetSpecialRecruitDropRates(3).Find(2), 100);
   SetAmount(Gold, 1000);
-  EXPECT_EQ(RecruitSpecial(3)->heroNumber, 2);
+  EXPECT_EQ(RecruitSpecial(3)->offerNo, 2);
 }
 
 // ---- exchanges ----
@@ -420,11 +420,11 @@ TEST_F(Purchases, ExchangeCurrenciesAtFixedRates) {
 
   SetAmount(HeroSoulStone_Epic, 50);
   EXPECT_EQ(GetAffordableExchangeCount(2, 1), 4);
-  const std::vector<CharacterType> availableHeroes = GetUnmaxedExchangeHeroes(2, 1);
+  const std::vector<CharacterType> availableHeroes = GetExchangeHeroesNotFullyAwake(2, 1);
   const CharacterType hero = availableHeroes[0], maxedHero = availableHeroes[1];
   heroes.AddHero(maxedHero, 1);
   heroes.HeroCardAwakeDictionary[maxedHero] = 4;
-  EXPECT_THAT(GetUnmaxedExchangeHeroes(2, 1), testing::Not(Contains(maxedHero)));
+  EXPECT_THAT(GetExchangeHeroesNotFullyAwake(2, 1), testing::Not(Contains(maxedHero)));
   for (const CharacterType unavailableHero : {maxedHero, Knight}) EXPECT_FALSE(Exchange(2, 1, 1, unavailableHero));
   const int previousCards = heroes.GetHeroCardCount(hero);
   EXPECT_EQ(Exchange(2, 1, 3, hero)->amount, 6);

@@ -289,7 +289,7 @@ TEST_F(LaterTutorialTest, SpecialRecruitHasABadgeOnceUnlocked) {
   StartAndReturn({Tutorial_RecruitHero_Special, 2, 2});
   for (const TableShopPriceData& price : Table_Shop::Instance()->ShopPriceData)
     UserDataManager::SetShopRefillTime(price.ShopID, TimeManager::GetCurrentTime(true) + 1000);
-  for (const CurrencyType type : members<CurrencyType>) UserDataManager::UserResourceData.ResetCurrency(type);
+  for (const CurrencyType type : enumValues<CurrencyType>) UserDataManager::UserResourceData.ResetCurrency(type);
   EXPECT_FALSE(HasShopBadge(ShopPage::Hero));
   UserDataManager::AddClearTutorial(Tutorial_RecruitHero_Special);
   EXPECT_TRUE(HasShopBadge(ShopPage::Hero));

@@ -86,7 +86,7 @@ TEST_P(InterruptedVisitTest, AllTutorialsStillRun) {
     case 1:
       clockOffset += world->time.real;
       world = nullptr;
-      Store::Get().Close();
+      KeyValueStore::Get().Close();
       Start();
       break;
     case 2: MinimizeFor(5); break;

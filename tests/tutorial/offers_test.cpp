@@ -63,7 +63,7 @@ TEST_F(OfferTest, OffersComeAfterAStart) {
   StartInRestaurant();
   EXPECT_THAT(CloseOffers(), ElementsAre("package_starter_01"));
   UserDataManager::SetLevel(6);
-  Hooks::Get().CheckOnEnterOutGamePage(true);
+  GameCallbacks::Get().CheckOnEnterOutGamePage(true);
   EXPECT_THAT(CloseOffers(), IsEmpty());  // a level-up must not repeat the offers after a start
   Buy("package_starter_01");
   CloseOffers();
@@ -221,7 +221,7 @@ TEST_F(OfferTest, OffersComeForNewHeroes) {
   EXPECT_THAT(recruit({CharacterType::Gladiator}, false), IsEmpty());
   EXPECT_EQ(GetRemainingPurchases("zimo_aos_shop_growth_" + std::to_string(int(CharacterType::Gladiator))), 1);
   EndCooldown();
-  Hooks::Get().CheckOnEnterOutGamePage(true);
+  GameCallbacks::Get().CheckOnEnterOutGamePage(true);
   EXPECT_THAT(CloseOffers(1), ElementsAre("growth_11006"));
 
   // During a tutorial, the package only goes on sale.
@@ -233,14 +233,14 @@ TEST_F(OfferTest, OffersComeForNewHeroes) {
   Session::Current().CurrentTutorial = None;
   // The package is offered after all tutorials, and again if the game closed the offer instead of the player.
   EndCooldown();
-  Hooks::Get().CheckOnEnterOutGamePage(true);
+  GameCallbacks::Get().CheckOnEnterOutGamePage(true);
   world->PlayFor(0.5);
   ASSERT_TRUE(UIPopup_PackageRecommend::GetActive());
   SceneChanger::Get().ReloadGame();
   ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
   for (const bool isQueued : {true, false}) {
     EndCooldown();
-    Hooks::Get().CheckOnEnterOutGamePage(true);
+    GameCallbacks::Get().CheckOnEnterOutGamePage(true);
     EXPECT_EQ(CloseOffers(1), isQueued ? std::vector<std::string>{"growth_12002"} : std::vector<std::string>());
   }
 }

@@ -24,7 +24,7 @@
 #include "playerdata/owned/option_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "samples/sample.h"
 #include "tables/skill.h"
 #include "tests/ui/screen.h"
@@ -38,7 +38,7 @@ using testing::IsEmpty;
 namespace {
 struct BattleScreen : ScreenTest {
   explicit BattleScreen(std::string_view sample = "BattleScreen") {
-    world.Root().Add<AdsManager>().ownVideoSeconds = 0;
+    world.Root().Add<AdsManager>().builtInVideoSeconds = 0;
     world.Root().Add<Analytics>();
     UserDataManager::SetBattleSpeedStep(1);
     UserDataManager::SetAutoCollect(false);
@@ -153,7 +153,7 @@ TEST_F(BattleScreen, ItemCountsAndSpeedAreShown) {
 
 TEST_F(BattleScreen, AllRewardsFlyToThePortrait) {
   for (const CurrencyType type : {CurrencyType::Gold, CurrencyType::Crystal, CurrencyType::InGameItem_Heal})
-    EXPECT_EQ(Hooks::Get().GetCurrencyTarget(type), world.Root().Find("img_Portrait")) << Name(type);
+    EXPECT_EQ(GameCallbacks::Get().GetCurrencyTarget(type), world.Root().Find("img_Portrait")) << Name(type);
 }
 
 struct ActiveSkills : BattleScreen {
@@ -426,7 +426,7 @@ TEST_F(BattlePopups, BoxIsGrantedOnceAndItsGoldDoubledOnce) {
 
 // If two fingers tap two buttons at the same time, only the first button reacts.
 TEST_F(BattlePopups, BoxStaysOpenWhileTheAdvertPlays) {
-  AdsManager::Instance()->ownVideoSeconds = 3;
+  AdsManager::Instance()->builtInVideoSeconds = 3;
   Resources().ResetInGameCurrency(CurrencyType::Gold);
   Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_102"));
   BigInteger gold = 0;
@@ -538,11 +538,11 @@ TEST_F(BattleEnd, ResultShowsRewardsAndDoublesIngredientsOnce) {
   EXPECT_EQ(sounds.CountPlaying(SoundType::InGame_StageClear), 1);
   world.PlayFor(3);
   EXPECT_THAT(RewardCounts(), ElementsAre("x150", "x2", "one", "one", "x3", "x1"));
-  AdsManager::Instance()->ownVideoSeconds = 3;
+  AdsManager::Instance()->builtInVideoSeconds = 3;
   for (const char* button : {"go_DoubleReward/In", "UIPopup_Advert/Leave", "UIPopup_Advert/Go"}) Tap(button);
   EXPECT_EQ(Resources().GetInGameRewardCurrency(Ingd_1001), 3)
       << "an advert that was closed early must not give the reward";
-  AdsManager::Instance()->ownVideoSeconds = 0;
+  AdsManager::Instance()->builtInVideoSeconds = 0;
   Tap("go_DoubleReward/In");
   EXPECT_FALSE(IsShown("go_DoubleReward"));
   EXPECT_EQ(Resources().GetInGameRewardCurrency(Ingd_1001), 6);

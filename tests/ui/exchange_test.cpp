@@ -28,8 +28,10 @@ namespace {
 class TradeTest : public testing::Test {
  protected:
   TradeTest() {
-    Hooks::Get() = previousHooks;
-    Hooks::Get().CheckPackage_HeroGrowth_NewHero = [this](CharacterType hero) { heroesWithOffers.push_back(hero); };
+    GameCallbacks::Get() = previousCallbacks;
+    GameCallbacks::Get().CheckPackage_HeroGrowth_NewHero = [this](CharacterType hero) {
+      heroesWithOffers.push_back(hero);
+    };
     game.Start();
     game.world->Root().Add<TableDataManager>().Load();
     game.FillTable<Table_Shop>(R"({"ExchangeShopData": [
@@ -78,7 +80,7 @@ class TradeTest : public testing::Test {
       ClosePopup(std::string("UIPopup_NewHeroInfo_") + tier);
   }
 
-  const Hooks previousHooks = Hooks::Get();
+  const GameCallbacks previousCallbacks = GameCallbacks::Get();
   GameFixture game;
   std::vector<CharacterType> heroesWithOffers;
 };

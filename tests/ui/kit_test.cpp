@@ -12,7 +12,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/relic.h"
 #include "tables/table_data_manager.h"
 #include "ui/frame/components.h"
@@ -74,10 +74,10 @@ struct History : std::vector<std::string> {};
 template <class T>
 struct Screen : UIRoot<T> {
   void OnEnter() override {
-    IUIRoot::OnEnter(), GetWorldValue<History>().push_back("enter " + std::string(TypeName<T>()));
+    IUIRoot::OnEnter(), GetOrCreateForWorld<History>().push_back("enter " + std::string(TypeName<T>()));
   }
   void OnExit() override {
-    IUIRoot::OnExit(), GetWorldValue<History>().push_back("exit " + std::string(TypeName<T>()));
+    IUIRoot::OnExit(), GetOrCreateForWorld<History>().push_back("exit " + std::string(TypeName<T>()));
   }
 };
 struct UIInGame : Screen<UIInGame> {};
@@ -95,7 +95,7 @@ TEST(Screens, PreviousScreenIsExitedBeforeTheNextIsEntered) {
   UIManager& manager = screens.Add<UIManager>();
   for (const GameStep step : {GameStep::None, GameStep::OutGame, GameStep::OutGame, GameStep::InGame, GameStep::None})
     manager.SetUI(step);
-  EXPECT_THAT(GetWorldValue<fake_screens::History>(),
+  EXPECT_THAT(GetOrCreateForWorld<fake_screens::History>(),
               ElementsAre("enter UIOutGame", "exit UIOutGame", "enter UIOutGame", "exit UIOutGame", "enter UIInGame",
                           "exit UIInGame"));
   EXPECT_FALSE(battle.IsActive());
@@ -501,7 +501,7 @@ TEST_F(UserInterface, AdvertButtonIsDisabledWhileNoAdvertIsReady) {
   const auto covers = [&] { return page.Children()[0]->IsActive() + page.Children()[1]->IsActive(); };
   EXPECT_FALSE(page.Get<Button>()->IsEnabled());
   EXPECT_EQ(covers(), 2);
-  Hooks::Get().ReadyRewardedAd(true);
+  GameCallbacks::Get().ReadyRewardedAd(true);
   EXPECT_TRUE(page.Get<Button>()->IsEnabled());
   EXPECT_EQ(covers(), 0);
 }

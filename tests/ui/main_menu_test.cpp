@@ -11,7 +11,7 @@
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/game_config_manager.h"
 #include "tables/progress.h"
 #include "tables/restaurant.h"
@@ -101,7 +101,7 @@ TEST(ClosingAnimation, LooksLikeTheClosedPopup) {
 TEST_F(MainMenu, RewardsFlyToVisibleWidgets) {
   using enum CurrencyType;
   const auto isTargetVisible = [](CurrencyType type) {
-    return Box::Find(*Hooks::Get().GetCurrencyTarget(type))->IsVisible();
+    return Box::Find(*GameCallbacks::Get().GetCurrencyTarget(type))->IsVisible();
   };
   const struct {
     MenuType page;

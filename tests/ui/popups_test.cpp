@@ -7,7 +7,7 @@
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/game_config_manager.h"
 #include "tables/relic.h"
 #include "tests/ui/screen.h"
@@ -63,7 +63,7 @@ TEST_F(PopupRules, BackKeyClosesTheFrontmostFirst) {
          session.PrevGameStep = GameStep::InGame;
          session.IsLastClearStage = true;
          session.LastStageNo = GameConfigManager::Instance()->ReviewClearStage;
-         Hooks::Get().CheckOnEnterOutGamePage(true);
+         GameCallbacks::Get().CheckOnEnterOutGamePage(true);
          world.PlayFor(1);
          for (Button* star : world.Root().GetAllInTree<Button>())
            if (star->click == "OnClick_Star" && star->argument == 5) star->Click();

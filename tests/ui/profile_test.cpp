@@ -120,7 +120,7 @@ TEST_F(ProfileTest, ThePlayersIDStaysTheSame) {
   const std::string id = NorvaneService::GetUserIndex();
   EXPECT_EQ(id.size(), 22u);
   EXPECT_EQ(NorvaneService::GetUserIndex(), id);
-  Store::Get().SetText("NorvaneUserKey", "");
+  KeyValueStore::Get().SetText("NorvaneUserKey", "");
   EXPECT_NE(NorvaneService::GetUserIndex(), id);
   for (const auto& [number, length, code] :
        {std::tuple(0, 5, "0000A"), {33, 2, "09"}, {34, 2, "BA"}, {999, 2, "5N"}, {34 * 34, 2, "BAA"}})
@@ -220,7 +220,7 @@ TEST_F(ProfileTest, PlayerNamesAreCheckedAndPaid) {
     }
     EXPECT_EQ(CloseMessage() != "", isRejected) << typedText;
   }
-  Input::Get().PostComposition("´");
+  Input::Get().PostUnfinishedText("´");
   world.PlayFor(0.1);
   EXPECT_EQ(field.Owner().Get<Label>()->text, "Zoeㅋ");
 

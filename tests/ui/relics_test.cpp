@@ -26,7 +26,7 @@ constexpr int Whetstone = 210001, SnowGlobe = 210003;
 class RelicPopupTest : public testing::Test {
  protected:
   RelicPopupTest() {
-    Hooks::Get() = previousHooks;
+    GameCallbacks::Get() = previousCallbacks;
     game.Start();
     game.world->Root().Add<TableDataManager>().Load();
     game.world->Root().Add<RelicManager>().Load();
@@ -68,7 +68,7 @@ class RelicPopupTest : public testing::Test {
     return Popup::Instance()->Owner().template Find<Label>(label)->text;
   }
 
-  const Hooks previousHooks = Hooks::Get();
+  const GameCallbacks previousCallbacks = GameCallbacks::Get();
   GameFixture game;
   UserRelicData& relics = UserDataManager::UserRelicData;
 };

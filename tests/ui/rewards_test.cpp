@@ -35,7 +35,7 @@ namespace {
 class RewardsTest : public testing::Test {
  protected:
   RewardsTest() {
-    Hooks::Get() = screens;  // the real screens handle the calls, and the recorder still records them
+    GameCallbacks::Get() = screens;  // the real screens handle the calls, and the recorder still records them
     game.FillTable<Table_Character>(R"({
       "CharacterData": [{"CharacterType": "Knight", "Type": "Fire"}, {"CharacterType": "Chef", "Type": "Water"},
                         {"CharacterType": "Rose", "Tier": "Legend", "Type": "Grass"}],
@@ -58,7 +58,7 @@ class RewardsTest : public testing::Test {
     game.reports.clear();
     game.Start();
     game.world->Root().AddChild("UI").Add<UIManager>();
-    game.world->Root().Add<AdsManager>().ownVideoSeconds = 1;
+    game.world->Root().Add<AdsManager>().builtInVideoSeconds = 1;
     canvas = &game.world->Root().AddChild("Canvas");
     canvas->Add<Canvas>();
   }
@@ -86,7 +86,7 @@ class RewardsTest : public testing::Test {
     game.world->PlayFor(0.1);
   }
 
-  const Hooks screens = Hooks::Get();
+  const GameCallbacks screens = GameCallbacks::Get();
   GameFixture game;
   Object* canvas = nullptr;
 };
@@ -127,7 +127,7 @@ TEST_F(RewardsTest, GridShowsEachEntryAndGrantsTheSum) {
   EXPECT_THAT(Texts("txt_Currency"), ElementsAre("200", "100", "50", "10", "5"));
   EXPECT_EQ(Amount(CurrencyType::Gold) - gold, 150);
   EXPECT_EQ(Amount(CurrencyType::HeroStone_Water), 200);
-  EXPECT_THAT(game.hooks.calls, Not(Contains(StartsWith("SendCrystalLog"))));
+  EXPECT_THAT(game.callbackRecorder.calls, Not(Contains(StartsWith("SendCrystalLog"))));
 
   grid.SetIngredientDoubleReward();
   grid.SetIngredientDoubleReward();

@@ -7,7 +7,7 @@
 #include <string>
 
 #include "engine/files/folders.h"
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "engine/view/widgets/input.h"
 #include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
@@ -44,7 +44,7 @@ struct ScreenTest : testing::Test {
   void Tap(std::string_view widget) {
     Button* button = world.Root().Find<Button>(widget);
     // Buttons with a price ignore taps right after they have appeared.
-    if (button && button->hasTapDelay && !(lastTapped == button)) world.PlayFor(0.5);
+    if (button && button->ignoresEarlyTaps && !(lastTapped == button)) world.PlayFor(0.5);
     lastTapped = button;
     EXPECT_TRUE(Input::Get().Tap(world, widget)) << widget;
     world.PlayFor(delayAfterTap);
@@ -55,8 +55,8 @@ struct ScreenTest : testing::Test {
   LoggedErrors reports;
   TemporaryFolders folders;
   struct Saves {
-    Saves() { Store::Get().Open(GetDataPath("store")); }
-    ~Saves() { Store::Get().Close(); }
+    Saves() { KeyValueStore::Get().Open(GetDataPath("store")); }
+    ~Saves() { KeyValueStore::Get().Close(); }
   } saves;
   World world;
 };

@@ -133,7 +133,7 @@ TEST_F(SharedWidgets, CountdownEndsOnceAndCanBeRestarted) {
 }
 
 TEST_F(SharedWidgets, GroupedListShowsTitlesAndCells) {
-  UIGroupedList& list = *Page(R"({"Box": {"size": [900, 3000]}, "List": {"row": "layouts/kit/group-line"},
+  UIGroupedList& list = *Page(R"({"Box": {"size": [900, 3000]}, "List": {"rowTemplate": "layouts/kit/group-line"},
     "UIGroupedList": {"cellLayout": "ui/tile"}})")
                              .Get<UIGroupedList>();
   const auto getLines = [&](std::vector<UIGroupedList::Group> groups) {
@@ -163,17 +163,17 @@ TEST_F(SharedWidgets, EntryIsPaidWhenTheBattleIsLoaded) {
   EnterBattle({{.stageNo = 2}});
   EXPECT_EQ(Amount(Energy), 30);
   Session::Current().IsLoading = false;
-  game.hooks.calls.clear();
+  game.callbackRecorder.calls.clear();
   EnterBattle({{.stageNo = 4}});
   EXPECT_EQ(Amount(Energy), 30);  // not paid before the battle is loaded
-  EXPECT_THAT(game.hooks.calls, IsEmpty());
+  EXPECT_THAT(game.callbackRecorder.calls, IsEmpty());
   FinishLoading(), FinishLoading();
   EXPECT_EQ(Amount(Energy), 10);
   EXPECT_EQ(UserDataManager::SelectedStageNo(), 4);
-  EXPECT_EQ(game.hooks.calls.back(), "SendStageLog(1_4, Normal, start)");
-  game.hooks.calls.clear();
+  EXPECT_EQ(game.callbackRecorder.calls.back(), "SendStageLog(1_4, Normal, start)");
+  game.callbackRecorder.calls.clear();
   EnterBattle({{.stageNo = 5}});
-  EXPECT_THAT(game.hooks.calls, ElementsAre("OpenPopup(UIPopup_PurchaseSmallShop_Energy)"));
+  EXPECT_THAT(game.callbackRecorder.calls, ElementsAre("OpenPopup(UIPopup_PurchaseSmallShop_Energy)"));
   EXPECT_THAT(battles, ElementsAre(4));
 }
 

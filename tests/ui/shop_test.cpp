@@ -37,7 +37,7 @@ namespace {
 struct ShopPageTest : testing::Test {
   ShopPageTest() {
     BuildSampleGame(world);
-    AdsManager::Instance()->ownVideoSeconds = 1;
+    AdsManager::Instance()->builtInVideoSeconds = 1;
     const double start = TimeManager::Instance()->clock.getUtc();
     TimeManager::Instance()->clock.getUtc = [this, start] { return start + skippedTime + world.time.real; };
     Input::Get().Tap(world, "Menu/Shop");

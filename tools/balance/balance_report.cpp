@@ -140,7 +140,8 @@ void BalanceReport::Add(const SimulationResult& simulation) {
       for (const Income& income : day.bySource) total += income.*currency;
       if (total <= 0) continue;
       incomeDays_.*currency += 1;
-      for (const Source source : members<Source>) income_[source].*currency += day.bySource[source].*currency / total;
+      for (const Source source : enumValues<Source>)
+        income_[source].*currency += day.bySource[source].*currency / total;
     }
 }
 

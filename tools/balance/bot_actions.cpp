@@ -53,7 +53,7 @@ void ClaimRewards() {
   for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
     Claims::ClaimDailyChest(row.PointCount);
 
-  for (const RewardTrack* track : {&RewardTrack::OfLevels(), &RewardTrack::OfTower()})
+  for (const RewardTrack* track : {&RewardTrack::OfLevelPass(), &RewardTrack::OfTowerPass()})
     for (int step = track->GetFirstStep(); step <= track->GetLastStep() && track->IsReached(step); ++step)
       for (const int rewardNo : {1, 2}) track->Claim(step, rewardNo);
 }
@@ -132,7 +132,7 @@ void ExchangeSpareSoulStones() {
   }
   constexpr int selectionPage = 2, legendExchangeNo = 1;
   while (GetAffordableExchangeCount(selectionPage, legendExchangeNo) > 0) {
-    const auto heroes = GetUnmaxedExchangeHeroes(selectionPage, legendExchangeNo);
+    const auto heroes = GetExchangeHeroesNotFullyAwake(selectionPage, legendExchangeNo);
     const bool needsSoulStones = heroes.empty() || GetAmount(HeroSoulStone_Legend) < SoulStonesNeeded(Tier::Legend);
     if (!Exchange(selectionPage, legendExchangeNo, 1, needsSoulStones ? CharacterType::None : heroes.front())) return;
   }

@@ -11,7 +11,7 @@
 #include "battle/stage/wall.h"
 #include "battle/stage/waves.h"
 #include "engine/files/assets.h"
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "foundation/runtime/game_settings.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
@@ -26,7 +26,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/user_schedule_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "players/battle.h"
 #include "players/player.h"
 #include "restaurant/out_game_stage.h"
@@ -63,13 +63,13 @@ BotEnvironment::BotEnvironment()
   for (const auto& table : tables_) table->Initialize();
   Settings::Get().Open(GetDataPath("settings.json"));
   // Snapshots are encrypted with this key.
-  Settings::Get().Add(GameSettings::saveServerKey.name, std::string(32, 'b'));
+  Settings::Get().AddMissingSetting(GameSettings::saveServerKey.name, std::string(32, 'b'));
 }
 
 BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : offlineTime_(snapshot.day * TimeManager::Day) {
   world.random.Seed(seed);
   // There are no screens, and nothing is sent to servers.
-  Hooks::Get() = {};
+  GameCallbacks::Get() = {};
   Popups::Get() = {};
   Object& root = world.Root();
   const auto now = [this] { return firstDay + Now(); };
@@ -77,7 +77,7 @@ BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : offlineTime_(snapsho
   root.Add<GameConfigManager>().Load();
   root.Add<EffectManager>();
   root.Add<InputManager>();
-  root.Add<AdsManager>().ownVideoSeconds = 0;
+  root.Add<AdsManager>().builtInVideoSeconds = 0;
   root.Add<RankDataManager>();
   Session::Current().GameStep = GameStep::OutGame;
   Session::Current().IsLoading = false;
@@ -105,7 +105,7 @@ Snapshot BotGame::TakeSnapshot() const { return {float(GetDay()), UserDataManage
 bool BotGame::WriteSave(const std::string& folder) const {
   const std::vector<UserDataServerInfo> parts = UserDataManager::GetAllData();
   MakeFolder(folder + "/hearth-and-horde");
-  Store& store = Store::Get();
+  KeyValueStore& store = KeyValueStore::Get();
   if (!store.Open(folder + "/hearth-and-horde/store")) return false;
   UserDataManager::Instance()->Load();  // loads the key of this store
   store.SetInt(clockEntry, int64_t(firstDay + Now()));

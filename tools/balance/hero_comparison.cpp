@@ -169,7 +169,7 @@ std::vector<CharacterType> GetHeroesOfTier(Tier tier) {
 std::map<CharacterType, HeroDamage> MeasureAllHeroes() {
   std::vector<DamageTest> tests;
   for (const CharacterType hero : Table_Character::Instance()->GetCharacterTypeList())
-    for (const Formation formation : members<Formation>) {
+    for (const Formation formation : enumValues<Formation>) {
       for (int step = 1; step <= highestStep; ++step) tests.push_back({hero, step, 1, formation});
       tests.push_back({hero, 2, 3, formation});
     }
@@ -255,7 +255,7 @@ std::string CompareInTeams(int playerCount, const Habits& habits) {
       },
       [&](size_t no, const BattleResult& fight) { winCounts[heroes[no % heroes.size()]] += fight.isWon; });
   std::string text = fmt::format("\nbattles won with this hero in the team, % of {}", arrivals.size());
-  for (const Tier tier : members<Tier>) {
+  for (const Tier tier : enumValues<Tier>) {
     text += fmt::format("\n  {:<8}", Name(tier));
     for (const CharacterType hero : GetHeroesOfTier(tier))
       text +=
@@ -284,10 +284,10 @@ std::string CompareHeroes(int playerCount, const Habits& habits) {
                                  "step 2", "step 3", "3 : three of step 2", "3 : tier's median", "");
   for (int i = 0; i < 5; ++i) text += i < 3 ? "    boss     row   crowd" : "   boss    row  crowd";
   const std::map<CharacterType, HeroDamage> damages = MeasureAllHeroes();
-  for (const Tier tier : members<Tier>) {
+  for (const Tier tier : enumValues<Tier>) {
     const std::vector<CharacterType> heroes = GetHeroesOfTier(tier);
     ByFormation medians;
-    for (const Formation formation : members<Formation>) {
+    for (const Formation formation : enumValues<Formation>) {
       std::vector<float> values;
       for (const CharacterType hero : heroes) values.push_back(damages.at(hero).alone[highestStep - 1][formation]);
       medians[formation] = Median(values);
@@ -300,9 +300,9 @@ std::string CompareHeroes(int playerCount, const Habits& habits) {
         for (const float value : damage) text += fmt::format("{:>8.0f}", value);
       float product = 1;
       const ByFormation& topStepDamage = heroDamage.alone[highestStep - 1];
-      for (const Formation formation : members<Formation>)
+      for (const Formation formation : enumValues<Formation>)
         text += fmt::format("{:>7.2f}", topStepDamage[formation] / heroDamage.threeOfStep2[formation]);
-      for (const Formation formation : members<Formation>) {
+      for (const Formation formation : enumValues<Formation>) {
         text += fmt::format("{:>7.2f}", topStepDamage[formation] / medians[formation]);
         product *= topStepDamage[formation] / medians[formation];
       }

@@ -86,7 +86,7 @@ class PlayerSimulation {
     for (const auto& [hero, level] : heroes.HeroCardLevelDictionary)
       session.highestHeroLevel = std::max(session.highestHeroLevel, float(level));
     session.talentChests = CountReachedTalentMilestones();
-    for (const Tier tier : members<Tier>)
+    for (const Tier tier : enumValues<Tier>)
       session.soulStones =
           std::max(session.soulStones, Player::UserResourceData.GetRealCurrency(Function::GetHeroPice(tier)).ToInt());
   }
@@ -172,7 +172,7 @@ class PlayerSimulation {
     BattleEntry entry{{dungeon, int(dungeon), level, Player::UserResourceData.CurrentStoneType}};
     const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
     if (dungeon == towerDungeon && Player::UserResourceData.CheckCurrencyBalance(ticket, 1)) entry.currency = ticket;
-    if (!entry.Pay()) return false;
+    if (!entry.PayEntryFee()) return false;
     const double strength = GetPlayerStrength();
     ::BattleResult fight;
     TrackIncome(GetIncomeSource(dungeon), [&] { fight = game_.Battle(entry.setup, skill_); });
@@ -231,8 +231,7 @@ class PlayerSimulation {
       ranks.RequestRiftCompleteRankReward(week.prevWeekNo, [&](Outcome) {
         TrackIncome(Source::Rift, [&] {
           UserResourceManager::OnRewardEffect(
-              RiftResult::Claim(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo).delayedRewards,
-              {});
+              RiftResult::Claim(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo).flyingRewards, {});
         });
       });
       game_.world.PlayFrame(0.1), game_.world.PlayFrame(0.1);
@@ -251,7 +250,7 @@ class PlayerSimulation {
   }
 
   bool PlayStageIfPaid(int level) {
-    if (!MakeEntry(level).Pay()) return false;
+    if (!MakeEntry(level).PayEntryFee()) return false;
     PlayStage(level);
     return true;
   }
@@ -267,7 +266,7 @@ class PlayerSimulation {
 
   bool TryNextStage() {
     const int level = GetNextStage();
-    if (!MakeEntry(level).Pay()) return false;
+    if (!MakeEntry(level).PayEntryFee()) return false;
     if (level != newestStage_) {
       newestStage_ = level, newestStageTries_ = 0;
       result_.reachedStages.push_back({level,

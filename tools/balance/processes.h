@@ -23,7 +23,7 @@ void RunApart(size_t count, const std::function<Result(size_t no)>& job,
       count, [&](size_t no) { return ToJson(job(no)); },
       [&](size_t no, std::string text) {
         Result result;
-        const auto file = DataFile::Parse(std::move(text), "the result of a job", DataStyle::Save);
-        if (file->Root() && Read(result, *file->Root(), DataStyle::Save)) onResult(no, std::move(result));
+        const auto file = DataFile::Parse(std::move(text), "the result of a job", DataSource::Save);
+        if (file->Root() && Read(result, *file->Root(), DataSource::Save)) onResult(no, std::move(result));
       });
 }

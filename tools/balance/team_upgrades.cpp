@@ -94,11 +94,11 @@ int BuyUpgrades() {
           [hero] { return UpgradeHero(hero); }, isForDeck);
     }
     if (Player::Level() >= GameConfigManager::Instance()->Talent_OpenLevel)
-      for (const TalentUpgradeType talentType : members<TalentUpgradeType>)
+      for (const TalentUpgradeType talentType : enumValues<TalentUpgradeType>)
         if (const int level = Player::GetTalentLv(talentType); level < Player::GetTalentMaxLv())
           considerOption(Table_Talent::Instance()->GetTalentData(level)->Currency.ToDouble(), 1, [talentType] {
             const TalentUpgradeResult result = UpgradeTalent(talentType);
-            UserResourceManager::OnRewardEffect(result.delayedRewards, {});
+            UserResourceManager::OnRewardEffect(result.flyingRewards, {});
             return result.isUpgraded;
           });
     if (!bestOption || !bestOption->buy()) return gainedLevels;

@@ -8,7 +8,7 @@
 
 std::vector<std::string> MakeDungeonNames(const std::string& prefix, bool areTimed) {
   std::vector<std::string> ids;
-  for (const StageType type : members<StageType>)
+  for (const StageType type : enumValues<StageType>)
     if (type > StageType::Normal && (!areTimed || type < StageType::Dungeon_Rift)) ids.push_back(prefix + Name(type));
   return ids;
 }

@@ -26,7 +26,7 @@ struct TestFigure {
   Subscription eventSubscription;
   TestFigure(std::string_view figureName, const std::string& map) : name(figureName) {
     world.Root().Add<Figure>([&](Figure& f) { f.figure = "figure/" + name; });
-    animator = &world.Root().Add<Animator>([&](Animator& a) { a.map = map; });
+    animator = &world.Root().Add<Animator>([&](Animator& a) { a.clipSet = map; });
     eventSubscription = animator->event.Listen([this](const ClipEvent& event) {
       hits += event.name == "Hit";
       bursts += event.name == "Burst";
@@ -92,7 +92,8 @@ void CheckClipNames() {
   }
   for (const std::string& name : FindAssetNames("clips"))
     ForEachNode("clips/" + name, [&](const DataNode& node) {
-      if (node.key != "clip" || node.text.empty()) return;
+      const bool isClipName = node.key == "clip" || node.key == "playedClip";
+      if (!isClipName || node.text.empty()) return;
       const std::string clip = (node.text[0] == '#' ? name : "") + std::string(node.text);
       if (std::ranges::find(clips, clip) == clips.end())
         node.ReportError(
@@ -108,9 +109,9 @@ void CheckClips() {
     ForEachNode("clips/" + name, [](const DataNode& node) {
       if (node.key == "tracks")
         for (const DataNode& track : node)
-          if (!track.Find("property") && !track.Find("clip"))
+          if (!track.Find("property") && !track.Find("playedClip"))
             track.ReportError("\"property\" is missing: it says what the track changes");
-      if (node.key == "names")
+      if (node.key == "pictureNames")
         for (const DataNode& picture : node)
           if (!picture.text.empty() && !picture.text.starts_with("emoji/") && !FindArt(picture.text))
             picture.ReportError(fmt::format("there is no picture \"{}\"", picture.text));
@@ -119,7 +120,7 @@ void CheckClips() {
   std::set<std::string> gestures;
   for (const std::string& hero : FindAssetNames("templates/heroes"))
     ForEachNode("templates/heroes/" + hero, [&](const DataNode& node) {
-      if (node.key == "map") gestures.emplace(node.text);
+      if (node.key == "clipSet") gestures.emplace(node.text);
     });
   for (const std::string& gesture : gestures) {
     const ErrorLocation location(GetAssetPath("clips/" + gesture), 1);

@@ -36,7 +36,7 @@ void TableCheck::CheckDungeons() {
   ForEachNode(page, [&](const DataNode& node) {
     if (node.key == "DungeonType") entries.emplace(node.text);
   });
-  for (const StageType type : members<StageType>) {
+  for (const StageType type : enumValues<StageType>) {
     if (type <= StageType::Normal) continue;
     const std::string name = Name(type), list = "DungeonData_" + name.substr(name.find('_') + 1);
     if (!entries.contains(name)) LogError("{}:1: has no entry with the \"DungeonType\" {}", GetAssetPath(page), name);

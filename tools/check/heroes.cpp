@@ -53,7 +53,7 @@ void TableCheck::CheckHeroes() {
   for (const auto& hero : NamesOf(CharacterType{}).Entries())
     if (hero.value > 0 && !heroes.GetCharacterData(CharacterType(hero.value)))
       ReportError("Table_Character", "CharacterData", "the hero {} has no row", hero.name);
-  for (const Tier tier : members<Tier>) {
+  for (const Tier tier : enumValues<Tier>) {
     if (heroes.GetCharacterList(tier).size() < 3)
       ReportError("Table_Character", "CharacterData",
                   "a recruit offers three heroes, so there must be three of tier {}", Name(tier));

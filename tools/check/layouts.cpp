@@ -121,7 +121,7 @@ void CheckPanels(const std::string& layout, const Object& layoutRoot) {
   for (const Image* image : layoutRoot.GetAllInTree<Image>(true)) {
     const Box& box = image->GetBox();
     const bool hasSize = box.size != Vec2{} || !(box.anchor.min == box.anchor.max) || box.flexible > 0 ||
-                         box.Owner().Get<Flow>() || box.Owner().Get<Label>();
+                         box.Owner().Get<ChildArranger>() || box.Owner().Get<Label>();
     if (hasSize || image->picture.empty() || Picture::Load(image->picture).Border() == Rect{}) continue;
     const std::string& name = box.Owner().Name();
     const ErrorLocation location =

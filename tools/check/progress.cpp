@@ -10,7 +10,7 @@ void TableCheck::CheckProgress() {
                 levels.Level.size());
 
   const Table_Talent& talents = *Table_Talent::Instance();
-  for (const TalentUpgradeType talent : members<TalentUpgradeType>)
+  for (const TalentUpgradeType talent : enumValues<TalentUpgradeType>)
     if (talents.GetTalentValue(talent, 0) != 100)
       ReportError("Table_Talent", "TalentData", 0, "{} should begin with 100 percent", Name(talent));
   for (int step = 1; step <= talents.TalentMaxLv; ++step) {

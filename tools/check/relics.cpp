@@ -70,7 +70,7 @@ void TableCheck::CheckRelics() {
           return reportError("the ID doesn't fit to the RealID");
         float& maxRate = maxRates[relic.DefaultAbility];
         maxRate = std::max(maxRate, relic.DefaultRate * float(relics.GetRelicMaxLevel(tier)));
-        for (const Tier lower : members<Tier>)
+        for (const Tier lower : enumValues<Tier>)
           if (lower < tier && !relics.GetRelicData(Table_Relic::ConvertID(relic.RealID, lower)))
             reportError(fmt::format("the tier {} is missing below it", Name(lower)));
         if (tier < Tier::Legend && !relic.GetNextTierData() && Contains(droppedRelics, relic.RealID))

@@ -21,7 +21,7 @@ bool IsStagePackage(InAppProduct product) { return Name(product).starts_with("Sh
 // Returns the reason why nobody can pay with this currency, or "". Players pay with something that they own. `others`
 // are the other ways to pay that are possible here, such as an advert or real money.
 std::string WhyNotPayable(CurrencyType price, std::initializer_list<CurrencyType> others = {}) {
-  if (UserResourceManager::CanGrant(price) || std::ranges::count(others, price)) return "";
+  if (UserResourceManager::CanGrantDirectly(price) || std::ranges::count(others, price)) return "";
   return fmt::format("nobody can pay for it with {}: use Gem, Crystal ...", Name(price));
 }
 }  // namespace
@@ -64,9 +64,10 @@ void TableCheck::CheckShop() {
   }
   int ratioRow = 0;
   for (const TableGotchaRatio& recruit : shop.GotchaRatio) {
-    if (UserResourceManager::CanGrant(recruit.RewardType))
+    if (UserResourceManager::CanGrantDirectly(recruit.RewardType))
       ReportError("Table_Shop", "GotchaRatio", ratioRow,
-                  "{} is a recruit, but UserResourceManager::CanGrant accepts it as an item", Name(recruit.RewardType));
+                  "{} is a recruit, but UserResourceManager::CanGrantDirectly accepts it as an item",
+                  Name(recruit.RewardType));
     ++ratioRow;
   }
 
@@ -80,7 +81,7 @@ void TableCheck::CheckShop() {
               "{} costs nothing, so players could claim it with every tap: \"Cooltime\" is missing, the seconds until "
               "it is restocked",
               offer.ShopID));
-        const bool isDraw = !UserResourceManager::CanGrant(offer.RewardType);
+        const bool isDraw = !UserResourceManager::CanGrantDirectly(offer.RewardType);
         if (offer.PriceType == CurrencyType::Ad && isDraw && offer.Cooltime < 1 && offer.Price > 0 && offer.Price < 60)
           reportError(fmt::format(
               "{} is restocked after {} seconds: if the price is an advert, \"PriceValue\" is this cooldown, "
@@ -124,7 +125,7 @@ void TableCheck::CheckShop() {
     if (offer.RewardValue_Max > maxAmount)
       ReportError("Table_Shop", "DailyShopData", row, "a bigger amount than {} would be cheaper than a smaller one",
                   maxAmount);
-    if (!UserResourceManager::CanGrant(offer.RewardType))
+    if (!UserResourceManager::CanGrantDirectly(offer.RewardType))
       ReportError("Table_Shop", "DailyShopData", row, "{} is nothing that a player can own", Name(offer.RewardType));
     if (offer.RewardType == CurrencyType::Hero || offer.RewardType == CurrencyType::Relic)
       ReportError("Table_Shop", "DailyShopData", row,
@@ -213,8 +214,8 @@ void TableCheck::CheckPackages() {
       continue;
     }
     if (hero) reportError("a hero can only be sold for a limited time: \"Period\" is missing");
-    const bool isOnce =
-        product == Shop_Package_Starter_01 || std::ranges::any_of(offer.RewardDictionary.Keys(), Function::IsPermanent);
+    const bool isOnce = product == Shop_Package_Starter_01 ||
+                        std::ranges::any_of(offer.RewardDictionary.Keys(), Function::IsOwnedForever);
     if (!isOnce && !offer.Refill)
       reportError("\"Refill\": true is missing: without it, the package can never be bought");
     if (offer.Refill && offer.Cooltime < 1)
@@ -329,9 +330,9 @@ PickRates GetPickRates(const TableGotchaRatio_Special& board, const std::array<c
     }
   };
   const EnumArray<Tier, double> lowered({0, board.Rare2, board.Epic2, board.Legend2});
-  for (const Tier first : members<Tier>)
-    for (const Tier second : members<Tier>)
-      for (const Tier third : members<Tier>) {
+  for (const Tier first : enumValues<Tier>)
+    for (const Tier second : enumValues<Tier>)
+      for (const Tier third : enumValues<Tier>) {
         std::array tiers{first, second, third};
         double probability = 1;
         for (const Tier tier : tiers) probability *= board.GetTierRatio(tier) / 100;
@@ -364,7 +365,7 @@ void TableCheck::CheckDropRates() {
     if (sum(level) != 100)
       ReportError("Table_Shop", "GotchaRatio_Special", row, "the drop rates don't add up to 100 percent");
     const PickRates pickRates = GetPickRates(level, picks);
-    for (const Tier tier : members<Tier>) {
+    for (const Tier tier : enumValues<Tier>) {
       const float shownRate = level.GetTierRatio(tier);
       if (shownRate != std::floor(shownRate))
         ReportError("Table_Shop", "GotchaRatio_Special", row,

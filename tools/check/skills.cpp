@@ -59,7 +59,7 @@ void TableCheck::CheckSkills(bool onlyUnread) {
       if (!std::ranges::binary_search(templates, templateName)) continue;
       for (SkillFunction* function :
            CreateObject("templates/skills/" + templateName, hidden).GetAllInTree<SkillFunction>(true))
-        ForEachColumnSetting(function->Type().data(), function->Type().settings(*function),
+        ForEachColumnSetting(function->Type().getSettingsType(), function->Type().getSettingsAddress(*function),
                              [&](std::string_view setting, int column) {
                                if (column > 10)
                                  return ReportError("Table_Skill", "SkillData", row, "{}: {} is column {} of ten",

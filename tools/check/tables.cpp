@@ -122,7 +122,7 @@ bool IsNumberOrWord(std::string_view text) {
 bool IsMoney(CurrencyType type) {
   using enum CurrencyType;
   return type == InApp || type == Ad || type == Free ||
-         (UserResourceManager::CanGrant(type) && Function::HasAmount(type));
+         (UserResourceManager::CanGrantDirectly(type) && Function::IsValueAnAmount(type));
 }
 
 // Members of a group are between two markers, such as "Ingd_Start" and "Ingd_End". If new members have numbers above
@@ -168,7 +168,7 @@ void TableCheck::ReportErrorAt(std::string_view table, std::string_view list, in
   const std::unique_ptr<ITable> emptyTable(kind->create());
   void* rows = static_cast<char*>(kind->getData(*emptyTable)) + field->offset;
   for (const DataNode& row : *place)
-    if (ReadData(field->type().append(rows), field->type().element(), row, DataStyle::Asset) && index-- == 0)
+    if (ReadData(field->type().append(rows), field->type().element(), row, DataSource::Asset) && index-- == 0)
       return row.ReportError(message);
   place->ReportError(message);
 }
@@ -236,7 +236,8 @@ void TableCheck::CheckAmounts(const DataNode& row) const {
     }
     const auto currency = Parse<CurrencyType>(member.text);
     const bool isFood = member.key == "FoodID";
-    if (currency && !isFood && UserResourceManager::CanGrant(*currency) && !UIItem_RewardGrid::HasCell(*currency))
+    if (currency && !isFood && UserResourceManager::CanGrantDirectly(*currency) &&
+        !UIItem_RewardGrid::HasCell(*currency))
       row.ReportError(
           fmt::format("{} has no cell in UIItem_RewardGrid, so players wouldn't see this reward", member.text));
     if (member.key == "PriceType" && currency && !IsMoney(*currency))
@@ -259,7 +260,7 @@ void TableCheck::CheckAmounts(const DataNode& row) const {
       if (!usedItems.emplace(type, member.text).second) row.ReportError(fmt::format("{} is given twice", member.text));
       if (item && !isExchange) CheckHeroOrRelic(row, *item, amount->text);
       const bool isOffer = slot.empty();  // of the shop, which looks at them itself
-      if (!isOffer && item && *item != CurrencyType::Hero_Card_Count && !UserResourceManager::CanGrant(*item))
+      if (!isOffer && item && *item != CurrencyType::Hero_Card_Count && !UserResourceManager::CanGrantDirectly(*item))
         row.ReportError(fmt::format("{} is nothing that a player can own", member.text));
     }
     if (isSlot && !hasAmount) row.ReportError(fmt::format("{} has no amount: how many {}?", member.key, member.text));

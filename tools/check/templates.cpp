@@ -50,7 +50,7 @@ const struct {
      }},
     {"clip", [](const std::string& name) { Clip::Load(name); }},
     {"criticalClip", [](const std::string& name) { Clip::Load(name); }},
-    {"map", [](const std::string& name) { AnimatorMap::Load(name); }},
+    {"clipSet", [](const std::string& name) { ClipSet::Load(name); }},
     {"recipe", [](const std::string& name) { CheckFileExists("recipe of particles", "particles/" + name); }},
     {"sound",
      [](const std::string& name) {
@@ -91,10 +91,11 @@ void CheckNames(const DataNode& node, const std::string& path) {
     const ErrorLocation location(path, node.line);
     CheckFileExists("template", std::string(node.text));
   }
-  if (node.key == "videos" && node.CountChildren() == 0) node.ReportError("at least one video is needed for adverts");
+  if (node.key == "videoLayouts" && node.CountChildren() == 0)
+    node.ReportError("at least one video is needed for adverts");
   for (const DataNode& child : node) {
     const ErrorLocation location(path, child.line);
-    if (node.key == "videos") CheckFileExists("video", std::string(child.text));
+    if (node.key == "videoLayouts") CheckFileExists("video", std::string(child.text));
     if (node.key == "customerNoList" && !ComposeFigure(fmt::format("figure/Visitor_{}", child.text)))
       LogError("there is no guest {}: they are the pictures \"figure/Visitor_...\"", child.text);
   }

@@ -95,7 +95,7 @@ void TextCheck::ReadRow(const DataNode& row) {
   LanguageCommon texts;
   if (!Read(texts, row)) return;  // CheckTables reports this
   if (!texts_.Add(texts.Key, path_, row.line)) row.ReportError(fmt::format("the text {} exists already", texts.Key));
-  for (const LanguageType language : members<LanguageType>) {
+  for (const LanguageType language : enumValues<LanguageType>) {
     if (language == LanguageType::NONE) continue;
     const std::string& text = texts.GetLanguage(language);
     if (text.empty()) {

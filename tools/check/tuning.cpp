@@ -14,7 +14,9 @@
 #include "tools/check/tables.h"
 
 namespace {
-bool IsMoney(CurrencyType type) { return UserResourceManager::CanGrant(type) && Function::HasAmount(type); }
+bool IsMoney(CurrencyType type) {
+  return UserResourceManager::CanGrantDirectly(type) && Function::IsValueAnAmount(type);
+}
 }  // namespace
 
 void CheckTuning() {
@@ -51,7 +53,7 @@ void CheckTuning() {
       {config.MoveCharacterOpenStageTypeList.empty(), "MoveCharacterOpenStageTypeList", "heroes can be moved nowhere"}};
   for (const auto& [isWrong, name, error] : errors)
     if (isWrong) reportError(name, std::string(error));
-  for (const StageType type : members<StageType>)
+  for (const StageType type : enumValues<StageType>)
     if (type >= StageType::Normal && !Contains(config.SpeedUpOpenStageTypeList, type))
       reportError("SpeedUpOpenStageTypeList", Name(type) + " has no button for speed");
   std::set<int> updates;

@@ -4,7 +4,7 @@
 
 #include "battle/stage/managers.h"
 #include "engine/files/folders.h"
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "engine/view/visual.h"
 #include "flow/game_manager.h"
 #include "foundation/runtime/scene_changer.h"
@@ -51,7 +51,7 @@ std::string PlayAndRecord(const PlayOptions& options) {
   if (!sample && who != "new-player" && who != "battle" && who != "diner")
     Fail(fmt::format("\"{}\" is neither new-player, battle, diner nor a sample of build/shot --list", who));
   const TemporaryFolders folders;
-  if (!Store::Get().Open(GetDataPath("store"))) Fail("there is no place for the player's data");
+  if (!KeyValueStore::Get().Open(GetDataPath("store"))) Fail("there is no place for the player's data");
   Screen::Get().size = {540, 960};
   const GameStep scene = sample ? GetSceneOf(*sample) : GameStep::OutGame;
   std::string report;
@@ -72,7 +72,7 @@ std::string PlayAndRecord(const PlayOptions& options) {
       BuildDinerGame(world, {.chapter = 2, .stage = 5, .firePits = 3, .tables = 4, .ingredients = 500});
     }
     if (who == "battle") BeginLateBattle();
-    if (AdsManager::IsInstance()) AdsManager::Instance()->ownVideoSeconds = 1;
+    if (AdsManager::IsInstance()) AdsManager::Instance()->builtInVideoSeconds = 1;
 
     SceneRecorder recorder(world, Screen::Get().size);
     for (const SimulatedTouch& touch : options.touches) recorder.Add(touch);
@@ -84,6 +84,6 @@ std::string PlayAndRecord(const PlayOptions& options) {
     }
     report = recording.Report();
   }
-  Store::Get().Close();
+  KeyValueStore::Get().Close();
   return report;
 }

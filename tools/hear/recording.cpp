@@ -21,7 +21,7 @@ void LoudnessMeter::Add(const float* frames, int count) {
       const double value = double(channelFilters_[channel].Run(frames[2 * size_t(i) + channel]));
       currentSum_ += value * value;
     }
-    if (++frameCount_ < soundRate / 10) continue;
+    if (++frameCount_ < soundSampleRate / 10) continue;
     tenths_.push_back(currentSum_ / frameCount_);
     currentSum_ = 0, frameCount_ = 0;
   }
@@ -58,7 +58,7 @@ Recording::~Recording() {
   if (!file_) return;
   std::fseek(file_, 0, SEEK_SET);
   const uint32_t bytes = uint32_t(frameCount_ * 4),
-                 header[] = {36 + bytes, 16, 0x20001, soundRate, soundRate * 4, 0x100004};
+                 header[] = {36 + bytes, 16, 0x20001, soundSampleRate, soundSampleRate * 4, 0x100004};
   std::fwrite("RIFF", 1, 4, file_), std::fwrite(&header[0], 4, 1, file_), std::fwrite("WAVEfmt ", 1, 8, file_);
   std::fwrite(&header[1], 4, 5, file_), std::fwrite("data", 1, 4, file_), std::fwrite(&bytes, 4, 1, file_);
   std::fclose(file_);
@@ -71,9 +71,9 @@ void Recording::WriteTo(const std::string& path) {
 }
 
 void Recording::OnLateUpdate(float) {
-  const int frames = int(std::lround((GetWorld().time.real - startTime_) * soundRate) - int64_t(frameCount_));
+  const int frames = int(std::lround((GetWorld().time.real - startTime_) * soundSampleRate) - int64_t(frameCount_));
   std::vector<float> all(size_t(frames) * 2), music(all.size());
-  Record(all.data(), music.data(), frames);
+  MixForRecording(all.data(), music.data(), frames);
   totalMeter_.Add(all.data(), frames);
   musicMeter_.Add(music.data(), frames);
   if (file_) {
@@ -139,12 +139,14 @@ std::string Recording::ReportMelodyFigures() const {
     const auto file = DataFile::Load(AssetPath("sounds/music/" + sound.name + ".json"));
     synth::Tune tune;
     if (!file || !file->Root() || !Read(tune, *file->Root())) continue;
-    const double end = (sound.end < 0 ? GetSeconds() : sound.end) - sound.start, tuneLength = double(Length(tune));
+    const double end = (sound.end < 0 ? GetSeconds() : sound.end) - sound.start,
+                 tuneLength = double(GetTuneSeconds(tune));
     std::map<std::string_view, std::vector<synth::MelodyNote>> parts;
-    for (const synth::MelodyNote& note : GetMelodyNotes(tune, instruments)) parts[note.player].push_back(note);
-    for (const auto& [player, notes] : parts)
+    for (const synth::MelodyNote& note : GetMelodyNotes(tune, instruments)) parts[note.musician].push_back(note);
+    for (const auto& [musician, notes] : parts)
       for (size_t i = 0; i + 4 < notes.size(); ++i)
-        if (const std::vector<int> figure = GetFigure(notes, i, 60 / tune.tempo * float(tune.beats)); !figure.empty())
+        if (const std::vector<int> figure = GetFigure(notes, i, 60 / tune.tempo * float(tune.beatsPerBar));
+            !figure.empty())
           for (double at = double(notes[i + 4].start); at < end; at += tuneLength) ++figures[figure][sound.name];
   }
   std::vector<std::pair<int, std::string>> figuresByCount;
@@ -185,7 +187,7 @@ std::string Recording::ReportSounds() const {
       const Samples samples = Sound(sound.name).MakeSamples();
       std::vector<float> values;
       for (int16_t value : samples.data) values.push_back(float(value) / 32768);
-      sounds[sound.name] = double(synth::MeasureLoudness(values, samples.channels, 0.4f));
+      sounds[sound.name] = double(synth::MeasureMaxLoudness(values, samples.channels, 0.4f));
     }
     auto& [count, above] = rows[{tune, sound.name}];
     ++count;

@@ -62,7 +62,7 @@ class Recording : public Component {
   std::string ReportMelodyFigures() const;
   std::string ReportOrder() const;
   std::string ReportSounds() const;
-  double GetSeconds() const { return double(frameCount_) / soundRate; }
+  double GetSeconds() const { return double(frameCount_) / soundSampleRate; }
 
   std::vector<PlayedSound> playedSounds_;  // in the order in which they started
   std::vector<size_t> activeSounds_;       // indices in playedSounds_

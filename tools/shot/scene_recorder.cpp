@@ -101,7 +101,6 @@ void SceneRecorder::Advance(double time) {
     screen_.GetPainter().BeginFrame(background_);
     screen_.GetPainter().PushClip({}, {});
     for (const Particles* effect : particles) effect->Draw(screen_.GetPainter());
-    screen_.GetPainter().EndFrame();
   }
 }
 
@@ -112,7 +111,7 @@ Pixels SceneRecorder::Draw(bool hasOutlines) {
     DrawWorld(world_, painter);
     if (hasOutlines) DrawOutlines(world_, painter);
   };
-  return screen_.Draw(draw, background_);
+  return screen_.ShowAndReadPixels(draw, background_);
 }
 
 Pixels SceneRecorder::Join(const std::vector<Pixels>& pictures) {

@@ -39,7 +39,7 @@ constexpr DebuffProperties debuffProperties[] = {
     {DebuffType::Vine, stopRules, EffectType::HitEffect_Debuff_Vine, feetHeight},
     {DebuffType::Wisp, 0}};
 // debuffProperties has no entry for DebuffType::None.
-static_assert(std::size(debuffProperties) + 1 == members<DebuffType>.size(), "add the new debuff to this list");
+static_assert(std::size(debuffProperties) + 1 == enumValues<DebuffType>.size(), "add the new debuff to this list");
 
 const DebuffProperties& GetDebuffProperties(DebuffType type) {
   static constexpr DebuffProperties defaultProperties{DebuffType::None, 0};

@@ -45,5 +45,5 @@ void UnitStateController::SetState(UnitState state, bool forced) {
   if (state == UnitState::Dead)
     animator_->PlayState("Dead");
   else
-    animator_->SetNumber("State", int(state));
+    animator_->SetIntParameter("State", int(state));
 }

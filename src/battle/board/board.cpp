@@ -198,11 +198,11 @@ void InGameCharacterController::BeginMerge(InGameSlot& firstSource, InGameSlot& 
 // appear. Returns null if the effect can't be created.
 Effect_MergeTarget* InGameCharacterController::ShowNewOrMergingHeroEffect(InGameSlot& slot, int step,
                                                                           std::function<void()> finishMerge) {
-  MergeSlot mergeSlot;
-  mergeSlot.findHero = [slot = Handle(slot)]() -> Object* {
+  MergeSlotCallbacks mergeSlot;
+  mergeSlot.getHeroInSlot = [slot = Handle(slot)]() -> Object* {
     return slot && slot->CharacterController ? &slot->CharacterController->Owner() : nullptr;
   };
-  mergeSlot.changeHero = std::move(finishMerge);
+  mergeSlot.finishMerge = std::move(finishMerge);
   mergeSlot.skipsMergeAnimation = [this, slot = Handle(slot), step] {
     const bool isSecondHeroOfStep2 = slot && step == 1 && GetCharacterCount(slot->type, 2) == 2;
     return isSecondHeroOfStep2;
@@ -237,8 +237,8 @@ void InGameCharacterController::FinishMerge(InGameSlot& target) {
 InGameSlot* InGameCharacterController::GetInGameSlot(Vec2 pixel) const {
   const Vec2 position = Stage().Camera->ToWorld(pixel);
   std::vector<Collider*> foundColliders;
-  GetWorld().GetOverlaps().FindInCircle(position, touchRadius, GetWorld().GetOverlaps().GetLayerMask("Slot"),
-                                        foundColliders);
+  GetWorld().GetCollisionSystem().FindInCircle(position, touchRadius,
+                                               GetWorld().GetCollisionSystem().GetLayerMask("Slot"), foundColliders);
   InGameSlot* nearest = nullptr;
   for (const Collider* collider : foundColliders)
     if (InGameSlot* slot = collider->Owner().Get<InGameSlot>())

@@ -24,7 +24,7 @@ using enum CurrencyType;
 
 void InGameSkillController::Initialize() {
   passiveSkillLevels_.clear();
-  for (const TalentUpgradeType talent : members<TalentUpgradeType>)
+  for (const TalentUpgradeType talent : enumValues<TalentUpgradeType>)
     talentValues_[talent] = Table_Talent::Instance()->GetTalentValue(talent, UserDataManager::GetTalentLv(talent));
   if (Stage().IsResourceDungeon()) return;
 

@@ -18,7 +18,7 @@
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/dungeon.h"
 #include "tables/language.h"
 #include "tables/monster.h"
@@ -110,7 +110,7 @@ void InGameStage_Dungeon_Rift::OnLevelCleared() {
                          {{"Level", std::to_string(Setup.stageNo)}});
   if (rift.RiftLevel < Setup.stageNo) {
     rift.SetRiftLevel(Setup.stageNo);
-    Hooks::Get().RequestUpdateUserInfo();
+    GameCallbacks::Get().RequestUpdateUserInfo();
   }
   const auto [riftPointType, earnedPoints] = GetRewardSoFar();
   const BigInteger uncollectedPoints = Table_Dungeon::Instance()->GetDungeonRiftPoint(Setup.stageNo) - earnedPoints;

@@ -13,7 +13,7 @@
 #include "playerdata/owned/profile_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/dungeon.h"
 #include "tables/monster.h"
 #include "tables/stage.h"
@@ -132,7 +132,7 @@ void InGameStage_Dungeon_InfinityTower::UpdateInfinityTower() {
        UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::InfinityTower))
     for (const BigInteger& amount : amounts) UserDataManager::UserResourceData.AddInGameRewardCurrency(type, amount);
   if (!RankDataManager::IsInstance() || UserDataManager::IsCheater() == 1) return NotifyResult(isClear, cheerTime);
-  Hooks::Get().RequestUpdateUserInfo();
+  GameCallbacks::Get().RequestUpdateUserInfo();
   Start(SendScoreWithRetries(
       [](std::function<void(RankScore)> onResponse) {
         RankDataManager::Instance()->SendTowerFloors([onResponse = std::move(onResponse)](const RankScore& rankScore) {

@@ -60,9 +60,10 @@ void SkillFunction_CastCollider::FindMonsterColliders() {
     for (const Handle<MonsterController>& monster : InGameStage::Instance()->Spawner->GetMonsters())
       if (monster && monster->IsAlive() && monster->Owner().IsShown())
         monsterColliders_.push_back(monster->Owner().Get<Collider>());
-  Overlaps& overlaps = GetWorld().GetOverlaps();
+  CollisionSystem& collisionSystem = GetWorld().GetCollisionSystem();
   for (const Shape& shape : shapes) {
-    overlaps.FindInShape(shape, Owner().WorldMatrix(), overlaps.GetLayerMask("Enemy"), overlappingColliders_);
+    collisionSystem.FindInShape(shape, Owner().WorldMatrix(), collisionSystem.GetLayerMask("Enemy"),
+                                overlappingColliders_);
     for (Collider* other : overlappingColliders_)
       if (std::find(monsterColliders_.begin(), monsterColliders_.end(), other) == monsterColliders_.end())
         monsterColliders_.push_back(other);

@@ -47,8 +47,8 @@ MonsterController* SkillFunction_Copy_Leap::GetNearMonster(const MonsterControll
   const float range = rangeColumn != noColumn ? Skill->GetValue(rangeColumn) : defaultRange;
   const float minCosine = searchAngleColumn != noColumn ? std::cos(ToRadians(Skill->GetValue(searchAngleColumn) / 2))
                                                         : cosineForAllDirections;
-  Overlaps& overlaps = GetWorld().GetOverlaps();
-  overlaps.FindInCircle(center, range, overlaps.GetLayerMask("Enemy"), foundColliders_);
+  CollisionSystem& collisionSystem = GetWorld().GetCollisionSystem();
+  collisionSystem.FindInCircle(center, range, collisionSystem.GetLayerMask("Enemy"), foundColliders_);
   MonsterController* nearest = nullptr;
   float minCost = std::numeric_limits<float>::max();
   for (Collider* other : foundColliders_) {

@@ -18,7 +18,7 @@ COMPONENT(StageShake)
 RANGES(StageShake, {"delay", 0, 10}, {"amount", 0, 1}, {"time", 0, 2})
 
 Vec2 InGameCameraController::GetCollectTargetPosition() const {
-  return getCollectTarget ? getCollectTarget() : Vec2{3, -7};
+  return getCollectedItemTarget ? getCollectedItemTarget() : Vec2{3, -7};
 }
 
 void InGameCameraController::SetActiveTutorialCover(bool active) {

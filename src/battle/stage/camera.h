@@ -15,7 +15,7 @@ class InGameCameraController : public InGameStageObject {
   void Shake(float maxDistance, float seconds);  // shakes the view, but not the camera's own position
 
   // Returns the point to which collected items fly. The battle screen sets this function.
-  std::function<Vec2()> getCollectTarget;
+  std::function<Vec2()> getCollectedItemTarget;
 
   Ref<::Camera> stageCamera;
   Rect field{{-5, -11}, {5, 7.6f}};  // the part of the world that is visible on screens of any shape

@@ -25,7 +25,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/monster.h"
 #include "tables/stage.h"
 #include "tables/stage_number.h"
@@ -223,7 +223,7 @@ void InGameStage::SaveNormalStageClear() {
     UserDataManager::UserRestaurantData.LogRestaurantTime();
     UserDataManager::SetSelectedStageNo(Setup.stageNo + 1);
     if (Setup.chapterNo < UserDataManager::Chapter()) UserDataManager::AddNewOpenChapter(UserDataManager::Chapter());
-    Hooks::Get().RequestUpdateUserInfo();
+    GameCallbacks::Get().RequestUpdateUserInfo();
   }
   UserDataManager::UserHeroData.AddStageClearHeroInfo();
   UserDataManager::UserRelicData.AddStageClearRelicInfo();

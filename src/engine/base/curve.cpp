@@ -58,14 +58,14 @@ float Curve::Interpolate(float time) const {
          progress * progress * ((3 - 2 * progress) * nextPoint.y - remaining * duration * nextSlope);
 }
 
-bool Codec<Curve>::Read(Curve& curve, const DataNode& node, DataStyle style) {
+bool Codec<Curve>::Read(Curve& curve, const DataNode& node, DataSource source) {
   if (node.IsText()) {
     const Curve* named = Curve::FindByName(node.text);
     if (named) curve = *named;
     return named;
   }
   std::vector<Vec2> points;
-  if (!node.IsList() || !::Read(points, node, style) || points.empty()) return false;
+  if (!node.IsList() || !::Read(points, node, source) || points.empty()) return false;
   curve = Curve(std::move(points));
   return true;
 }

@@ -31,6 +31,6 @@ class Curve {
 
 template <>
 struct Codec<Curve> {
-  static bool Read(Curve& curve, const DataNode& node, DataStyle style);
+  static bool Read(Curve& curve, const DataNode& node, DataSource source);
   static void Write(const Curve& curve, DataWriter& writer);
 };

@@ -113,10 +113,10 @@ constexpr std::string_view missingComma = "a comma is missing at the end, or a b
                            missingQuote = "a text has no quotation mark at its end",
                            byteOrderMark = "\xef\xbb\xbf";  // some editors write it at the start of a file
 
-// Returns the end of the last value before `limit`. If a comma is missing after this value, the parser inserts the
+// Returns the end of the last token before `searchEnd`. If a comma is missing after this token, the parser inserts the
 // comma at the returned position.
-size_t FindEndOfLastValue(std::string_view text, size_t searchEnd) {
-  size_t endOfValue = 0;
+size_t FindEndOfLastToken(std::string_view text, size_t searchEnd) {
+  size_t endOfToken = 0;
   for (size_t position = 0; position < searchEnd;) {
     const bool isLineComment = text.substr(position, 2) == "//";
     const bool isBlockComment = text.substr(position, 2) == "/*";
@@ -128,14 +128,14 @@ size_t FindEndOfLastValue(std::string_view text, size_t searchEnd) {
     } else if (isQuotedText) {
       for (++position; position < searchEnd && text[position] != '"'; ++position)
         if (text[position] == '\\') ++position;
-      endOfValue = ++position;
+      endOfToken = ++position;
     } else {
       const bool isSpace = std::isspace(static_cast<unsigned char>(text[position]));
       ++position;
-      if (!isSpace) endOfValue = position;
+      if (!isSpace) endOfToken = position;
     }
   }
-  return std::min(endOfValue, searchEnd);
+  return std::min(endOfToken, searchEnd);
 }
 
 // Whether a closing quotation mark is missing in the line.
@@ -230,7 +230,7 @@ bool DataFile::FindInvalidUtf8(ParseError& error) const {
   return false;
 }
 
-std::unique_ptr<DataFile> DataFile::Parse(std::string text, std::string name, DataStyle style) {
+std::unique_ptr<DataFile> DataFile::Parse(std::string text, std::string name, DataSource source) {
   auto file = std::make_unique<DataFile>();
   file->name_ = std::move(name);
   if (text.starts_with(byteOrderMark)) text.replace(0, byteOrderMark.size(), byteOrderMark.size(), ' ');
@@ -238,7 +238,7 @@ std::unique_ptr<DataFile> DataFile::Parse(std::string text, std::string name, Da
   for (int previousErrors = 0; previousErrors < maxErrors; ++previousErrors) {
     ParseError error;
     const bool isRead = file->Read(text, error);
-    if (style == DataStyle::Save || (isRead && !file->FindInvalidUtf8(error))) break;
+    if (source == DataSource::Save || (isRead && !file->FindInvalidUtf8(error))) break;
     const size_t at = std::min(error.position, text.size());
     const auto lineOf = [&](size_t position) {
       return 1 + std::count(text.begin(), text.begin() + long(position), '\n');
@@ -247,7 +247,7 @@ std::unique_ptr<DataFile> DataFile::Parse(std::string text, std::string name, Da
     if (!quoteError.empty()) error.message = quoteError;
     const bool isCommaMissing = error.message == missingComma;
     const size_t end = text.find_last_not_of(" \n\r\t") + 1;
-    const size_t errorPosition = isCommaMissing ? FindEndOfLastValue(text, at) : at;
+    const size_t errorPosition = isCommaMissing ? FindEndOfLastToken(text, at) : at;
     if (previousErrors == 0) {  // the first error may cause all later errors, so only the first error is reported
       const bool isEndMissing = at >= end && error.openBracketLine > 0;
       LogError("{}:{}: {}", file->name_, isEndMissing ? error.openBracketLine : lineOf(errorPosition),
@@ -324,12 +324,12 @@ bool ReadInt(void* target, const DataType& type, std::string_view numberText) {
   return StoreIntIfInRange(target, type, int64_t(realNumber));
 }
 
-bool ReadEnum(void* target, const DataType& type, std::string_view nameOrNumber, DataStyle style) {
+bool ReadEnum(void* target, const DataType& type, std::string_view nameOrNumber, DataSource source) {
   if (const int64_t* number = type.names->FindValue(nameOrNumber)) return StoreIntIfInRange(target, type, *number);
   const int64_t previousNumber = LoadInt(target, type);
   if (!ReadInt(target, type, nameOrNumber)) return false;
   const bool hasName = !type.names->FindName(LoadInt(target, type)).empty();
-  const bool allowsUnknownNumbers = style == DataStyle::Save;
+  const bool allowsUnknownNumbers = source == DataSource::Save;
   if (hasName || allowsUnknownNumbers) return true;
   StoreIntIfInRange(target, type, previousNumber);
   return false;
@@ -342,11 +342,11 @@ std::string ExplainUnknownName(std::string_view name, const DataType& type) {
   return fmt::format("there is no \"{}\"{}", name, GetSuggestionText(name, names));
 }
 
-bool ReadKey(void* key, const DataType& type, const DataNode& node, DataStyle style) {
+bool ReadKey(void* key, const DataType& type, const DataNode& node, DataSource source) {
   switch (type.kind) {
     case Kind::Text: return *static_cast<std::string*>(key) = node.key, true;
     case Kind::Int: return ReadInt(key, type, node.key);
-    case Kind::Enum: return ReadEnum(key, type, node.key, style);
+    case Kind::Enum: return ReadEnum(key, type, node.key, source);
     default: return false;
   }
 }
@@ -361,7 +361,7 @@ std::string KeyToText(const void* key, const DataType& type) {
   }
 }
 
-bool ReadMap(void* map, const DataType& type, const DataNode& node, DataStyle style) {
+bool ReadMap(void* map, const DataType& type, const DataNode& node, DataSource source) {
   if (!node.IsMap()) return false;
   type.clear(map);
   bool isValid = true;
@@ -370,15 +370,15 @@ bool ReadMap(void* map, const DataType& type, const DataNode& node, DataStyle st
       void* map;
       const DataType& type;
       const DataNode& member;
-      DataStyle style;
+      DataSource source;
       bool isValid;
-    } entry{map, type, member, style, true};
+    } entry{map, type, member, source, true};
     type.withNewKey(&entry, [](void* context, void* key) {
       Entry& e = *static_cast<Entry*>(context);
-      e.isValid = ReadKey(key, e.type.key(), e.member, e.style);
+      e.isValid = ReadKey(key, e.type.key(), e.member, e.source);
       if (e.isValid) {
-        e.isValid = ReadData(e.type.insert(e.map, key), e.type.element(), e.member, e.style);
-      } else if (e.style == DataStyle::Asset) {
+        e.isValid = ReadData(e.type.insert(e.map, key), e.type.element(), e.member, e.source);
+      } else if (e.source == DataSource::Asset) {
         e.member.ReportError(ExplainUnknownName(e.member.key, e.type.key()));
       } else {
         e.isValid = true;  // ignores the entry, because a newer version of the game may have written the save
@@ -386,10 +386,10 @@ bool ReadMap(void* map, const DataType& type, const DataNode& node, DataStyle st
     });
     isValid &= entry.isValid;
   }
-  return isValid || style == DataStyle::Asset;
+  return isValid || source == DataSource::Asset;
 }
 
-bool ReadList(void* list, const DataType& type, const DataNode& node, DataStyle style) {
+bool ReadList(void* list, const DataType& type, const DataNode& node, DataSource source) {
   if (!node.IsList()) return false;
   if (type.clear) type.clear(list);
   size_t elementIndex = 0;
@@ -401,9 +401,9 @@ bool ReadList(void* list, const DataType& type, const DataNode& node, DataStyle 
       element = type.at(list, elementIndex);
     ++elementIndex;
     if (!element) return elementNode.ReportError("there are more entries than this list can have"), false;
-    const bool isValid = ReadData(element, type.element(), elementNode, style);
+    const bool isValid = ReadData(element, type.element(), elementNode, source);
     if (isValid) continue;
-    const bool mustAllElementsBeValid = style == DataStyle::Save;
+    const bool mustAllElementsBeValid = source == DataSource::Save;
     if (mustAllElementsBeValid) return false;
     if (type.removeLast) type.removeLast(list);
   }
@@ -425,7 +425,7 @@ bool ValidateNumbersInRange(const DataRange& range, const DataNode& node) {
   return true;
 }
 
-bool ReadRecord(void* record, const DataType& type, const DataNode& node, DataStyle style) {
+bool ReadRecord(void* record, const DataType& type, const DataNode& node, DataSource source) {
   if (!node.IsMap()) return false;
   const std::vector<DataType::Field>& fields = type.fields;
   bool isValid = true;
@@ -433,10 +433,10 @@ bool ReadRecord(void* record, const DataType& type, const DataNode& node, DataSt
   for (const DataNode& member : node) {
     size_t at = expectedIndex < fields.size() && fields[expectedIndex].name == member.key ? expectedIndex : 0;
     while (at < fields.size() && fields[at].name != member.key) ++at;
-    if (at == fields.size() && style == DataStyle::Save)
+    if (at == fields.size() && source == DataSource::Save)
       for (at = 0; at < fields.size() && !IsEqualIgnoringCase(fields[at].name, member.key);) ++at;
     if (at == fields.size()) {
-      if (style == DataStyle::Asset) {
+      if (source == DataSource::Asset) {
         std::vector<std::string_view> names;
         for (const DataType::Field& field : fields) names.push_back(field.name);
         member.ReportError(fmt::format("there is no field \"{}\"{}", member.key, GetSuggestionText(member.key, names)));
@@ -444,10 +444,10 @@ bool ReadRecord(void* record, const DataType& type, const DataNode& node, DataSt
       continue;
     }
     expectedIndex = at + 1;
-    if (const DataRange* range = style == DataStyle::Asset ? FindRange(type, fields[at].name) : nullptr;
+    if (const DataRange* range = source == DataSource::Asset ? FindAllowedRange(type, fields[at].name) : nullptr;
         range && !ValidateNumbersInRange(*range, member))
       continue;
-    isValid &= ReadData(static_cast<char*>(record) + fields[at].offset, fields[at].type(), member, style);
+    isValid &= ReadData(static_cast<char*>(record) + fields[at].offset, fields[at].type(), member, source);
   }
   return isValid;
 }
@@ -479,7 +479,7 @@ std::string ExplainWrongValue(const void* value, const DataType& type, const Dat
 }
 }  // namespace
 
-bool ReadData(void* value, const DataType& type, const DataNode& node, DataStyle style) {
+bool ReadData(void* value, const DataType& type, const DataNode& node, DataSource source) {
   const bool isNumber = node.kind == DataNode::Kind::Number;
   bool isValid = false;
   switch (type.kind) {
@@ -505,22 +505,23 @@ bool ReadData(void* value, const DataType& type, const DataNode& node, DataStyle
       isValid = node.IsText();
       if (isValid) *static_cast<std::string*>(value) = node.text;
       break;
-    case Kind::Enum: isValid = (isNumber || node.IsText()) && ReadEnum(value, type, node.text, style); break;
-    case Kind::List: isValid = ReadList(value, type, node, style); break;
-    case Kind::Map: isValid = ReadMap(value, type, node, style); break;
+    case Kind::Enum: isValid = (isNumber || node.IsText()) && ReadEnum(value, type, node.text, source); break;
+    case Kind::List: isValid = ReadList(value, type, node, source); break;
+    case Kind::Map: isValid = ReadMap(value, type, node, source); break;
     case Kind::Record:
-      isValid = ReadRecord(value, type, node, style);
+      isValid = ReadRecord(value, type, node, source);
       if (node.IsMap()) return isValid;  // ReadRecord has already reported all errors in the map
       break;
     case Kind::Custom: {
       const int previousErrorCount = reportedErrorCount;
-      isValid = type.read(value, node, style);
+      isValid = type.read(value, node, source);
       const bool hasCodecReportedError = reportedErrorCount != previousErrorCount;
-      if (!isValid && style == DataStyle::Asset && hasCodecReportedError) return false;
+      if (!isValid && source == DataSource::Asset && hasCodecReportedError) return false;
       break;
     }
   }
-  if (!isValid && style == DataStyle::Save) return node.kind == DataNode::Kind::Null;  // null is ignored, not an error
+  if (!isValid && source == DataSource::Save)
+    return node.kind == DataNode::Kind::Null;  // null is ignored, not an error
   if (!isValid)
     node.ReportError((node.key.empty() ? "" : fmt::format("\"{}\": ", node.key)) +
                      ExplainWrongValue(value, type, node));

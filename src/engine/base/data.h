@@ -9,7 +9,7 @@
 
 #include "engine/base/fields.h"
 
-enum class DataStyle : uint8_t {
+enum class DataSource : uint8_t {
   // For files in assets/. Errors are logged with file and line. Enumerations are written by name.
   Asset,
   // For saves. Unknown members are ignored. If a value has the wrong type, Read returns false.
@@ -61,9 +61,9 @@ class DataNode {
 // A parsed JSON file.
 class DataFile {
  public:
-  // Parses a JSON text. `name` is the file name in error messages. If the text has a syntax error, DataStyle::Asset
-  // logs the error and skips the line that contains it. With DataStyle::Save, a syntax error makes Root() null.
-  static std::unique_ptr<DataFile> Parse(std::string text, std::string name, DataStyle style = DataStyle::Asset);
+  // Parses a JSON text. `name` is the file name in error messages. If the text has a syntax error, DataSource::Asset
+  // logs the error and skips the line that contains it. With DataSource::Save, a syntax error makes Root() null.
+  static std::unique_ptr<DataFile> Parse(std::string text, std::string name, DataSource source = DataSource::Asset);
   // Logs an error and returns null if the file can't be opened.
   static std::unique_ptr<DataFile> Load(const std::string& path);
 
@@ -89,11 +89,11 @@ class DataFile {
 
 // Reads the node into `value`. Returns false if the node has a wrong value. In this case, parts of `value` may have
 // changed.
-bool ReadData(void* value, const DataType& type, const DataNode& node, DataStyle style);
+bool ReadData(void* value, const DataType& type, const DataNode& node, DataSource source);
 
 template <class T>
-bool Read(T& value, const DataNode& node, DataStyle style = DataStyle::Asset) {
-  return ReadData(&value, DataTypeOf<T>(), node, style);
+bool Read(T& value, const DataNode& node, DataSource source = DataSource::Asset) {
+  return ReadData(&value, DataTypeOf<T>(), node, source);
 }
 
 // Writes compact JSON. In a map, call Key before each value.
@@ -144,9 +144,9 @@ void WriteValue(std::string_view name, const T& value, DataWriter& writer) {
 // An empty optional value is written as null.
 template <class T>
 struct Codec<std::optional<T>> {
-  static bool Read(std::optional<T>& value, const DataNode& node, DataStyle style) {
+  static bool Read(std::optional<T>& value, const DataNode& node, DataSource source) {
     if (node.kind == DataNode::Kind::Null) return value.reset(), true;
-    return ReadData(&value.emplace(), DataTypeOf<T>(), node, style);
+    return ReadData(&value.emplace(), DataTypeOf<T>(), node, source);
   }
   static void Write(const std::optional<T>& value, DataWriter& writer) {
     if (value) return ::Write(*value, writer);

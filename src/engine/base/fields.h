@@ -13,7 +13,7 @@
 //
 //   #define TIERS(X) X(Normal, 0) X(Rare, 1)
 //   ENUM(Tier, int, TIERS)                      // Name(Tier::Rare) is "Rare", Parse<Tier>("Rare") is Tier::Rare
-//   for (const Tier tier : members<Tier>) ...   // for all members; members<Tier>.size() is their number
+//   for (const Tier tier : enumValues<Tier>) ...   // for all members; enumValues<Tier>.size() is their number
 //   EnumArray<Tier, int> cards{};               // an array with one value for each member: ++cards[Tier::Rare]
 //
 // A switch without `default` doesn't compile if a member of the enumeration is missing. So don't write `default` if new
@@ -125,18 +125,18 @@ std::optional<E> Parse(std::string_view name) {
 
 // All members of an enumeration, in the order of their definition.
 template <NamedEnum E>
-inline constexpr auto members = MembersOf(E{});
+inline constexpr auto enumValues = MembersOf(E{});
 
 // An array with one element for each member of an enumeration. The members must have the values 0, 1, 2 ... The
 // constructor takes a list of all elements, a single value for all elements, or nothing:
 //   constexpr EnumArray<Tier, float> ratios({0.5f, 0.3f, 0.2f, 0});
 template <NamedEnum E, class T>
-class EnumArray : public std::array<T, members<E>.size()> {
-  using Values = std::array<T, members<E>.size()>;
+class EnumArray : public std::array<T, enumValues<E>.size()> {
+  using Values = std::array<T, enumValues<E>.size()>;
   static_assert(
       [] {
-        for (size_t i = 0; i < members<E>.size(); ++i)
-          if (size_t(members<E>[i]) != i) return false;
+        for (size_t i = 0; i < enumValues<E>.size(); ++i)
+          if (size_t(enumValues<E>[i]) != i) return false;
         return true;
       }(),
       "the values of this enumeration aren't 0, 1, 2 ...: use a map");
@@ -146,7 +146,7 @@ class EnumArray : public std::array<T, members<E>.size()> {
   explicit constexpr EnumArray(const T& all) { this->fill(all); }
   template <size_t count>
   constexpr EnumArray(const T (&values)[count]) : Values(std::to_array(values)) {
-    static_assert(count == members<E>.size(), "a member has no value, or there are too many");
+    static_assert(count == enumValues<E>.size(), "a member has no value, or there are too many");
   }
   constexpr T& operator[](E member) { return Values::operator[](size_t(member)); }
   constexpr const T& operator[](E member) const { return Values::operator[](size_t(member)); }
@@ -156,10 +156,10 @@ class DataNode;
 class DataWriter;
 class Object;
 class RefBase;
-enum class DataStyle : uint8_t;
+enum class DataSource : uint8_t;
 
 // Reads and writes a type that has its own form in files. Specialise it with
-//   static bool Read(T& value, const DataNode& node, DataStyle style);   // false if the node doesn't contain a T
+//   static bool Read(T& value, const DataNode& node, DataSource source);   // false if the node doesn't contain a T
 //   static void Write(const T& value, DataWriter& writer);
 template <class T>
 struct Codec;
@@ -206,7 +206,7 @@ struct DataType {
   void (*withNewKey)(void* context, void (*use)(void* context, void* key)) = nullptr;
 
   // Only for Kind::Custom, that is, for types with a Codec.
-  bool (*read)(void* value, const DataNode&, DataStyle) = nullptr;
+  bool (*read)(void* value, const DataNode&, DataSource) = nullptr;
   void (*write)(const void* value, DataWriter&) = nullptr;
   void (*addTarget)(Object& object) = nullptr;  // only for Ref<T>: adds a component T to the object
 };
@@ -218,8 +218,8 @@ const DataType& DataTypeOf();
 
 namespace fields {
 template <class T>
-concept HasCodec = requires(T& value, const DataNode& node, DataStyle style) {
-  Codec<T>::Read(value, node, style);
+concept HasCodec = requires(T& value, const DataNode& node, DataSource source) {
+  Codec<T>::Read(value, node, source);
 };
 template <class T>
 concept HasFields = requires(T& value) {
@@ -249,8 +249,8 @@ DataType MakeDataType() {
   if constexpr (HasCodec<T>) {
     type.kind = DataType::Kind::Custom;
     if constexpr (std::is_base_of_v<RefBase, T>) type.addTarget = &T::AddTarget;
-    type.read = [](void* value, const DataNode& node, DataStyle style) {
-      return Codec<T>::Read(*static_cast<T*>(value), node, style);
+    type.read = [](void* value, const DataNode& node, DataSource source) {
+      return Codec<T>::Read(*static_cast<T*>(value), node, source);
     };
     type.write = [](const void* value, DataWriter& writer) { Codec<T>::Write(*static_cast<const T*>(value), writer); };
   } else if constexpr (std::is_same_v<T, bool>) {

@@ -43,11 +43,11 @@ Color Lerp(Color from, Color to, float ratio) {
 
 namespace {
 template <size_t N>
-bool ReadNumbers(std::array<float*, N> numbers, const DataNode& node, DataStyle style) {
+bool ReadNumbers(std::array<float*, N> numbers, const DataNode& node, DataSource source) {
   if (!node.IsList() || node.CountChildren() != N) return false;
   size_t index = 0;
   for (const DataNode& number : node)
-    if (!ReadData(numbers[index++], DataTypeOf<float>(), number, style)) return false;
+    if (!ReadData(numbers[index++], DataTypeOf<float>(), number, source)) return false;
   return true;
 }
 void WriteNumbers(std::initializer_list<float> numbers, DataWriter& writer) {
@@ -57,19 +57,19 @@ void WriteNumbers(std::initializer_list<float> numbers, DataWriter& writer) {
 }
 }  // namespace
 
-bool Codec<Vec2>::Read(Vec2& v, const DataNode& node, DataStyle style) {
-  return ReadNumbers<2>({&v.x, &v.y}, node, style);
+bool Codec<Vec2>::Read(Vec2& v, const DataNode& node, DataSource source) {
+  return ReadNumbers<2>({&v.x, &v.y}, node, source);
 }
 void Codec<Vec2>::Write(const Vec2& v, DataWriter& writer) { WriteNumbers({v.x, v.y}, writer); }
 
-bool Codec<Rect>::Read(Rect& r, const DataNode& node, DataStyle style) {
-  return ReadNumbers<4>({&r.min.x, &r.min.y, &r.max.x, &r.max.y}, node, style);
+bool Codec<Rect>::Read(Rect& r, const DataNode& node, DataSource source) {
+  return ReadNumbers<4>({&r.min.x, &r.min.y, &r.max.x, &r.max.y}, node, source);
 }
 void Codec<Rect>::Write(const Rect& r, DataWriter& writer) {
   WriteNumbers({r.min.x, r.min.y, r.max.x, r.max.y}, writer);
 }
 
-bool Codec<Color>::Read(Color& color, const DataNode& node, DataStyle) {
+bool Codec<Color>::Read(Color& color, const DataNode& node, DataSource) {
   return node.IsText() && Color::Parse(node.text, color);
 }
 void Codec<Color>::Write(const Color& c, DataWriter& writer) {

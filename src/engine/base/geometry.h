@@ -102,16 +102,16 @@ struct Matrix {
 // In files, vectors and rectangles are lists: [x, y] and [left, bottom, right, top].
 template <>
 struct Codec<Vec2> {
-  static bool Read(Vec2& value, const DataNode& node, DataStyle style);
+  static bool Read(Vec2& value, const DataNode& node, DataSource source);
   static void Write(const Vec2& value, DataWriter& writer);
 };
 template <>
 struct Codec<Rect> {
-  static bool Read(Rect& value, const DataNode& node, DataStyle style);
+  static bool Read(Rect& value, const DataNode& node, DataSource source);
   static void Write(const Rect& value, DataWriter& writer);
 };
 template <>
 struct Codec<Color> {
-  static bool Read(Color& value, const DataNode& node, DataStyle style);
+  static bool Read(Color& value, const DataNode& node, DataSource source);
   static void Write(const Color& value, DataWriter& writer);
 };

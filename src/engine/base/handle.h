@@ -11,10 +11,10 @@ class HandleTarget {
 
  protected:
   HandleTarget();
-  ~HandleTarget() { ResetHandles(); }
+  ~HandleTarget() { InvalidateHandlesToThis(); }
   HandleTarget(const HandleTarget&) = delete;
   HandleTarget& operator=(const HandleTarget&) = delete;
-  void ResetHandles();  // makes all handles to this target null
+  void InvalidateHandlesToThis();  // makes all handles to this target null
 
  private:
   template <class T>
@@ -23,7 +23,7 @@ class HandleTarget {
     HandleTarget* target;
     uint32_t id;
   };
-  struct Slots;
+  struct SlotPool;
   static Slot* slots_;  // one for each HandleTarget; slots of destroyed targets are used again
   static HandleTarget* Find(uint32_t slot, uint32_t id) {
     return slots_[slot].id == id ? slots_[slot].target : nullptr;

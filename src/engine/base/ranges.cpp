@@ -14,9 +14,9 @@ bool AddRanges(const DataType& type, std::vector<DataRange> ranges) {
   return RangesOfAllTypes().emplace(&type, std::move(ranges)).second;
 }
 
-const DataRange* FindRange(const DataType& type, std::string_view field) {
+const DataRange* FindAllowedRange(const DataType& type, std::string_view field) {
   if (const auto found = RangesOfAllTypes().find(&type); found != RangesOfAllTypes().end())
     for (const DataRange& range : found->second)
       if (range.field == field) return &range;
-  return type.base ? FindRange(type.base(), field) : nullptr;
+  return type.base ? FindAllowedRange(type.base(), field) : nullptr;
 }

@@ -18,6 +18,6 @@ struct DataRange {
 };
 
 bool AddRanges(const DataType& type, std::vector<DataRange> ranges);
-const DataRange* FindRange(const DataType& type, std::string_view field);  // null if all numbers are allowed
+const DataRange* FindAllowedRange(const DataType& type, std::string_view field);  // null if all numbers are allowed
 
 #define RANGES(Type, ...) static const bool has##Type##Ranges = AddRanges(DataTypeOf<Type>(), {__VA_ARGS__});

@@ -17,11 +17,11 @@
 namespace {
 struct LayerKeys {
   std::string name;
-  std::string on;             // the layer that this layer moves with
+  std::string parentLayer;    // the layer that this layer moves with
   std::optional<Vec2> pivot;  // by default, the position of its first slot
   bool hidden = false;        // hidden until a clip shows the layer
   bool held = false;          // an item in the hand, which portraits leave out
-  FIELDS(name, on, pivot, hidden, held)
+  FIELDS(name, parentLayer, pivot, hidden, held)
 };
 struct SlotKeys {
   std::string name, layer;
@@ -211,7 +211,7 @@ class RecipeComposer {
   static void ReadKeys(const Members& members, RecipeKeys& settings) {
     for (const DataType::Field& field : DataTypeOf<RecipeKeys>().fields)
       if (const auto member = members.find(field.name); member != members.end())
-        ReadData(reinterpret_cast<char*>(&settings) + field.offset, field.type(), *member->second, DataStyle::Asset);
+        ReadData(reinterpret_cast<char*>(&settings) + field.offset, field.type(), *member->second, DataSource::Asset);
   }
 
   // Adds the members of a recipe to `members`. A recipe also inherits the members of the recipe that its key `use`
@@ -434,9 +434,10 @@ class RecipeComposer {
     std::vector<Layer> rims;
     for (const Layer& layer : layers_) {
       if (layer.settings.hidden) continue;
-      Layer rim{
-          .settings = {.name = "rim-" + layer.settings.name, .on = layer.settings.name, .held = layer.settings.held},
-          .pivot = layer.pivot};
+      Layer rim{.settings = {.name = "rim-" + layer.settings.name,
+                             .parentLayer = layer.settings.name,
+                             .held = layer.settings.held},
+                .pivot = layer.pivot};
       for (PaintItem paint : layer.paintItems) {
         if (paint.stroke != inkColor || !paint.fill.empty())
           continue;  // only outlines, as they are the edge of the figure
@@ -665,7 +666,7 @@ std::optional<ArtFigure> ComposeFigure(std::string_view figureName) {
     figureLayer.name = layer.settings.name;
     figureLayer.pivot = {layer.pivot.x, -layer.pivot.y};
     figureLayer.hidden = layer.settings.hidden;
-    const std::string& parentName = layer.settings.on;
+    const std::string& parentName = layer.settings.parentLayer;
     for (size_t i = 0; i < composer.Layers().size(); ++i)
       if (!parentName.empty() && composer.Layers()[i].settings.name == parentName) figureLayer.parent = int(i);
     if (layer.paintItems.empty()) continue;
@@ -689,8 +690,8 @@ const std::string& FindClipSetName(std::string_view figureName) {
 
   static const std::string noClipSet;
   std::string recipeName(figureName);
-  constexpr int maxBaseRecipes = 8;
-  for (int i = 0; i < maxBaseRecipes; ++i) {
+  constexpr int maxInheritanceDepth = 8;
+  for (int i = 0; i < maxInheritanceDepth; ++i) {
     if (const auto found = clipSetNames.find(recipeName); found != clipSetNames.end())
       return *(clipSetCache[std::string(figureName)] = &*found);
     const DataNode* recipe = ArtRecipeStore::Get().Find(recipeName);

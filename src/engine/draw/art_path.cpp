@@ -41,12 +41,12 @@ struct NumberReader {
   }
 };
 
-// A quarter circle is drawn as a cubic curve. The curve's handles have the length radius * circleHandle.
-constexpr float circleHandle = 0.5522848f;
+// A quarter circle is drawn as a cubic curve. The curve's handles have the length radius * handleLengthPerRadius.
+constexpr float handleLengthPerRadius = 0.5522848f;
 }  // namespace
 
 void ArtPath::Ellipse(Vec2 center, Vec2 radii, float rotation) {
-  const Vec2 handleLength = radii * circleHandle;
+  const Vec2 handleLength = radii * handleLengthPerRadius;
   ArtPath ellipse;
   ellipse.Move({radii.x, 0});
   ellipse.Curve({radii.x, handleLength.y}, {handleLength.x, radii.y}, {0, radii.y});
@@ -60,7 +60,8 @@ void ArtPath::Ellipse(Vec2 center, Vec2 radii, float rotation) {
 
 void ArtPath::Box(Vec2 min, Vec2 size, float cornerRadius) {
   const Vec2 max = min + size;
-  const float radius = std::min({cornerRadius, size.x / 2, size.y / 2}), handleOffset = radius * (1 - circleHandle);
+  const float radius = std::min({cornerRadius, size.x / 2, size.y / 2}),
+              handleOffset = radius * (1 - handleLengthPerRadius);
   if (radius <= 0) {
     Move(min), Line({max.x, min.y}), Line(max), Line({min.x, max.y}), Close();
     return;

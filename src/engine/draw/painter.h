@@ -27,9 +27,9 @@ class Painter {
 
   // Draws the picture with its pivot at the origin of `transform`.
   virtual void Draw(const Picture& picture, const Matrix& transform, const PaintStyle& style = {}) = 0;
-  // Draws a part of the picture, such as the filled part of a progress bar. `polygon` is convex. In it, (0, 0)
-  // is the lower left of the picture and (1, 1) the upper right.
-  virtual void DrawPicturePart(const Picture& picture, std::span<const Vec2> polygon, const Matrix& transform,
+  // Draws a part of the picture, such as the filled part of a progress bar. `cornerRatios` are the corners
+  // of a convex polygon: (0, 0) is the lower left of the picture and (1, 1) the upper right.
+  virtual void DrawPicturePart(const Picture& picture, std::span<const Vec2> cornerRatios, const Matrix& transform,
                                const PaintStyle& style = {}) = 0;
   // Stretches the picture to a rectangle. The border of a nine-slice keeps its width.
   virtual void DrawStretched(const Picture& picture, const Rect& area, const Matrix& transform,
@@ -50,8 +50,8 @@ class Painter {
   virtual void PushClip(const Rect& area, const Matrix& transform) = 0;
   virtual void PopClip() = 0;
 
-  // Everything that is drawn between BeginFadeGroup and EndFadeGroup becomes transparent together, like a single
-  // picture. Fades may be nested.
-  virtual void BeginFadeGroup(float alpha) = 0;
-  virtual void EndFadeGroup() = 0;
+  // Everything that is drawn between BeginOpacityGroup and EndOpacityGroup becomes transparent together, like a single
+  // picture. Opacity groups may be nested.
+  virtual void BeginOpacityGroup(float alpha) = 0;
+  virtual void EndOpacityGroup() = 0;
 };

@@ -19,30 +19,31 @@ namespace {
 // A channel has 8 bits, but needs 16 bits while it is multiplied. So each function first computes blue and red, then
 // green and alpha.
 
-using Pixels8 = uint32_t __attribute__((vector_size(32)));
-using Channels16 = uint16_t __attribute__((vector_size(32)));
-using PixelPairs4 = uint64_t __attribute__((vector_size(32)));  // four times two neighbouring pixels
-using Ints8 = int32_t __attribute__((vector_size(32)));
+using EightPixels = uint32_t __attribute__((vector_size(32)));
+using SixteenChannels = uint16_t __attribute__((vector_size(32)));
+using FourPixelPairs = uint64_t __attribute__((vector_size(32)));  // four times two neighbouring pixels
+using EightInts = int32_t __attribute__((vector_size(32)));
 
 constexpr uint32_t blueRedMask = 0x00ff00ff;
-constexpr Ints8 zeroToSeven{0, 1, 2, 3, 4, 5, 6, 7};
+constexpr uint16_t fullWeight = 256;  // see Blend
+constexpr EightInts pixelOffsets{0, 1, 2, 3, 4, 5, 6, 7};
 
 template <class Vector, class From>
 Vector BitCast(const From& from) {
   return std::bit_cast<Vector>(from);
 }
-Pixels8 Load(const uint32_t* firstPixel) {
-  Pixels8 pixels;
+EightPixels Load(const uint32_t* firstPixel) {
+  EightPixels pixels;
   std::memcpy(&pixels, firstPixel, sizeof pixels);
   return pixels;
 }
-Pixels8 Repeat(uint32_t pixel) { return Pixels8{} + pixel; }
-void Store(uint32_t* to, Pixels8 pixels) { std::memcpy(to, &pixels, sizeof pixels); }
+EightPixels CopyToEightPixels(uint32_t pixel) { return EightPixels{} + pixel; }
+void Store(uint32_t* to, EightPixels pixels) { std::memcpy(to, &pixels, sizeof pixels); }
 
 // Picks eight pixels. The indices 0 to 7 are pixels of `first`, the indices 8 to 15 are pixels of `second`.
-Pixels8 PickPixels(Pixels8 first, Pixels8 second, Pixels8 indices) {
+EightPixels PickPixels(EightPixels first, EightPixels second, EightPixels indices) {
 #ifdef __clang__  // Clang has no __builtin_shuffle. It only reads this file in editors, so speed doesn't matter.
-  Pixels8 picked;
+  EightPixels picked;
   for (int i = 0; i < 8; ++i) picked[i] = indices[i] & 8 ? second[indices[i] & 7] : first[indices[i] & 7];
   return picked;
 #else
@@ -51,70 +52,75 @@ Pixels8 PickPixels(Pixels8 first, Pixels8 second, Pixels8 indices) {
 }
 
 // Copies the lower 16 bits of each value to its upper 16 bits.
-Pixels8 CopyToBothHalves(Pixels8 ratio) { return ratio | ratio << 16; }
+EightPixels CopyToBothHalves(EightPixels ratio) { return ratio | ratio << 16; }
 
 // Multiplies each colour channel by its ratio. A ratio of 256 means 1.
-Pixels8 MultiplyChannels(Pixels8 pixels, Pixels8 blueRedRatios, Pixels8 greenAlphaRatios) {
-  const Channels16 blueRed = BitCast<Channels16>(pixels & blueRedMask) * BitCast<Channels16>(blueRedRatios) + 128;
-  const Channels16 greenAlpha =
-      BitCast<Channels16>(pixels >> 8 & blueRedMask) * BitCast<Channels16>(greenAlphaRatios) + 128;
-  return (BitCast<Pixels8>(blueRed) >> 8 & blueRedMask) | (BitCast<Pixels8>(greenAlpha) & ~blueRedMask);
+EightPixels MultiplyChannels(EightPixels pixels, EightPixels blueRedFactors256, EightPixels greenAlphaFactors256) {
+  const SixteenChannels blueRed =
+      BitCast<SixteenChannels>(pixels & blueRedMask) * BitCast<SixteenChannels>(blueRedFactors256) + 128;
+  const SixteenChannels greenAlpha =
+      BitCast<SixteenChannels>(pixels >> 8 & blueRedMask) * BitCast<SixteenChannels>(greenAlphaFactors256) + 128;
+  return (BitCast<EightPixels>(blueRed) >> 8 & blueRedMask) | (BitCast<EightPixels>(greenAlpha) & ~blueRedMask);
 }
 
 // Converts two channels from the range 0..255 to the range 0..256.
-uint32_t ToRatios(uint32_t twoChannels) { return twoChannels + (twoChannels >> 7 & 0x00010001); }
+uint32_t ToColorFactors(uint32_t twoChannels) { return twoChannels + (twoChannels >> 7 & 0x00010001); }
 
 // ---- sources: Next returns the next eight pixels of a row ----
 
 // A source whose pixels all have the same colour.
 struct UniformSource {
-  Pixels8 color;
-  Pixels8 Next(int) const { return color; }
+  EightPixels color;
+  EightPixels Next(int) const { return color; }
 };
 
 // A source with a single colour, whose alpha changes evenly along the row.
 struct AlphaGradientSource {
   uint32_t color;
-  Ints8 alpha;  // the alpha of the next eight pixels, times 65536
-  int step;     // the difference between the alpha of two neighbouring pixels, times 65536
-  Pixels8 Next(int) {
-    const Ints8 wholeAlpha = alpha >> 16;
+  EightInts alpha;  // the alpha of the next eight pixels, times 65536
+  int step;         // the difference between the alpha of two neighbouring pixels, times 65536
+  EightPixels Next(int) {
+    const EightInts wholeAlpha = alpha >> 16;
     alpha += 8 * step;
-    const Ints8 positive = wholeAlpha < 0 ? Ints8{} : wholeAlpha, limited = positive > 255 ? Ints8{} + 255 : positive;
-    const Pixels8 ratio = CopyToBothHalves(BitCast<Pixels8>(limited) + (BitCast<Pixels8>(limited) >> 7));
-    return MultiplyChannels(Repeat(color), ratio, ratio);
+    const EightInts positive = wholeAlpha < 0 ? EightInts{} : wholeAlpha,
+                    limited = positive > 255 ? EightInts{} + 255 : positive;
+    const EightPixels ratio = CopyToBothHalves(BitCast<EightPixels>(limited) + (BitCast<EightPixels>(limited) >> 7));
+    return MultiplyChannels(CopyToEightPixels(color), ratio, ratio);
   }
 };
 
 // A source with the unchanged pixels of a picture.
 struct CopiedSource {
   const uint32_t* source;
-  Pixels8 Next(int) {
-    const Pixels8 pixels = Load(source);
+  EightPixels Next(int) {
+    const EightPixels pixels = Load(source);
     source += 8;
     return pixels;
   }
 };
 
 // Returns the fractional part of each fixed-point position, scaled to the range 0..255.
-Channels16 GetFraction(Pixels8 positions) { return BitCast<Channels16>(CopyToBothHalves(positions >> 8 & 255)); }
+SixteenChannels GetFraction(EightPixels positions) {
+  return BitCast<SixteenChannels>(CopyToBothHalves(positions >> 8 & 255));
+}
 
-// Blends the eight pixels of `first` with those of `second`. `secondWeight` is the weight of `second`, from 0 to 256.
-Pixels8 Blend(Pixels8 first, Pixels8 second, Channels16 secondWeight) {
-  const Channels16 firstWeight = 256 - secondWeight;
-  const Channels16 blueRed = BitCast<Channels16>(first & blueRedMask) * firstWeight +
-                             BitCast<Channels16>(second & blueRedMask) * secondWeight + 128;
-  const Channels16 greenAlpha = BitCast<Channels16>(first >> 8 & blueRedMask) * firstWeight +
-                                BitCast<Channels16>(second >> 8 & blueRedMask) * secondWeight + 128;
-  return (BitCast<Pixels8>(blueRed) >> 8 & blueRedMask) | (BitCast<Pixels8>(greenAlpha) & ~blueRedMask);
+// Blends the eight pixels of `first` with those of `second`. `secondWeight` is the weight of `second`, from 0 to
+// fullWeight.
+EightPixels Blend(EightPixels first, EightPixels second, SixteenChannels secondWeight) {
+  const SixteenChannels firstWeight = fullWeight - secondWeight;
+  const SixteenChannels blueRed = BitCast<SixteenChannels>(first & blueRedMask) * firstWeight +
+                                  BitCast<SixteenChannels>(second & blueRedMask) * secondWeight + 128;
+  const SixteenChannels greenAlpha = BitCast<SixteenChannels>(first >> 8 & blueRedMask) * firstWeight +
+                                     BitCast<SixteenChannels>(second >> 8 & blueRedMask) * secondWeight + 128;
+  return (BitCast<EightPixels>(blueRed) >> 8 & blueRedMask) | (BitCast<EightPixels>(greenAlpha) & ~blueRedMask);
 }
 
 // Provides the pixels of a scaled picture. Its rows already have the scaled width. Blends two rows for the new height.
 struct ScaledSource {
   const uint32_t *upperRow, *lowerRow;
-  Channels16 lowerRatio;
-  Pixels8 Next(int) {
-    const Pixels8 pixels = Blend(Load(upperRow), Load(lowerRow), lowerRatio);
+  SixteenChannels lowerRatio;
+  EightPixels Next(int) {
+    const EightPixels pixels = Blend(Load(upperRow), Load(lowerRow), lowerRatio);
     upperRow += 8, lowerRow += 8;
     return pixels;
   }
@@ -128,11 +134,11 @@ struct RotatedSource {
   int x, y, stepX, stepY;
 
   // Returns eight pixels, of which only the first `count` are needed. Never reads beyond the last needed pixel.
-  Pixels8 Next(int count) {
+  EightPixels Next(int count) {
     const auto getFractions = [](int first, int step) {
-      return GetFraction(uint32_t(first) + BitCast<Pixels8>(zeroToSeven) * uint32_t(step));
+      return GetFraction(uint32_t(first) + BitCast<EightPixels>(pixelOffsets) * uint32_t(step));
     };
-    const Channels16 right = getFractions(x, stepX), down = getFractions(y, stepY);
+    const SixteenChannels right = getFractions(x, stepX), down = getFractions(y, stepY);
     const uint32_t* upperLeft[8];  // the upper left of the 2 x 2 pixels that are blended
     for (int i = 0; i < 8; ++i) {
       upperLeft[i] = pixels + (y >> 16) * width + (x >> 16);
@@ -144,10 +150,10 @@ struct RotatedSource {
         std::memcpy(&two, upperLeft[i] + offset, sizeof two);
         return two;
       };
-      const Pixels8 first = BitCast<Pixels8>(PixelPairs4{pair(0), pair(1), pair(4), pair(5)});
-      const Pixels8 second = BitCast<Pixels8>(PixelPairs4{pair(2), pair(3), pair(6), pair(7)});
-      return Blend(PickPixels(first, second, Pixels8{0, 2, 8, 10, 4, 6, 12, 14}),
-                   PickPixels(first, second, Pixels8{1, 3, 9, 11, 5, 7, 13, 15}), right);
+      const EightPixels first = BitCast<EightPixels>(FourPixelPairs{pair(0), pair(1), pair(4), pair(5)});
+      const EightPixels second = BitCast<EightPixels>(FourPixelPairs{pair(2), pair(3), pair(6), pair(7)});
+      return Blend(PickPixels(first, second, EightPixels{0, 2, 8, 10, 4, 6, 12, 14}),
+                   PickPixels(first, second, EightPixels{1, 3, 9, 11, 5, 7, 13, 15}), right);
     };
     return Blend(blendColumns(0), blendColumns(width), down);
   }
@@ -155,21 +161,25 @@ struct RotatedSource {
 
 // ---- mixing pixels with the pixels behind them ----
 
-Pixels8 BlendOver(Pixels8 front, Pixels8 behind) {
-  const Pixels8 alpha = front >> 24, ratio = CopyToBothHalves(256 - (alpha + (alpha >> 7)));
+EightPixels BlendOver(EightPixels front, EightPixels behind) {
+  const EightPixels alpha = front >> 24, ratio = CopyToBothHalves(256 - (alpha + (alpha >> 7)));
   return front + MultiplyChannels(behind, ratio, ratio);
 }
 
-Pixels8 AddLight(Pixels8 light, Pixels8 behind) {
-  const Channels16 blueRed = BitCast<Channels16>(light & blueRedMask) + BitCast<Channels16>(behind & blueRedMask);
-  const Channels16 greenAlpha =
-      BitCast<Channels16>(light >> 8 & blueRedMask) + BitCast<Channels16>(behind >> 8 & blueRedMask);
-  const auto limitTo255 = [](Channels16 sum) { return BitCast<Pixels8>(sum > 255 ? Channels16{} + 255 : sum); };
+EightPixels BlendAdditively(EightPixels front, EightPixels behind) {
+  const SixteenChannels blueRed =
+      BitCast<SixteenChannels>(front & blueRedMask) + BitCast<SixteenChannels>(behind & blueRedMask);
+  const SixteenChannels greenAlpha =
+      BitCast<SixteenChannels>(front >> 8 & blueRedMask) + BitCast<SixteenChannels>(behind >> 8 & blueRedMask);
+  const auto limitTo255 = [](SixteenChannels sum) {
+    return BitCast<EightPixels>(sum > 255 ? SixteenChannels{} + 255 : sum);
+  };
   return limitTo255(blueRed) | limitTo255(greenAlpha) << 8;
 }
 
 struct Brush {
-  Pixels8 blueRedRatios, greenAlphaRatios;  // the colour by which the picture is multiplied (see MultiplyChannels)
+  // The colour by which the picture is multiplied (see MultiplyChannels).
+  EightPixels blueRedTintFactors, greenAlphaTintFactors;
   bool isTinted, isAdditive;
 };
 
@@ -178,18 +188,19 @@ void DrawRow(uint32_t* pixels, int pixelCount, Source&& source, const Brush& bru
   const auto drawWith = [&](auto blend) {
     for (; pixelCount >= 8; pixelCount -= 8, pixels += 8) Store(pixels, blend(source.Next(8), Load(pixels)));
     if (pixelCount <= 0) return;
-    const Pixels8 insideRowMask = BitCast<Pixels8>(zeroToSeven < pixelCount);  // the remaining pixels stay transparent
+    // The pixels beyond the row's end stay transparent.
+    const EightPixels insideRowMask = BitCast<EightPixels>(pixelOffsets < pixelCount);
     Store(pixels, blend(source.Next(pixelCount) & insideRowMask, Load(pixels)));
   };
-  const auto applyTint = [&](Pixels8 front) {
-    return MultiplyChannels(front, brush.blueRedRatios, brush.greenAlphaRatios);
+  const auto applyTint = [&](EightPixels front) {
+    return MultiplyChannels(front, brush.blueRedTintFactors, brush.greenAlphaTintFactors);
   };
   if (brush.isAdditive)
-    drawWith([&](Pixels8 front, Pixels8 behind) { return AddLight(applyTint(front), behind); });
+    drawWith([&](EightPixels front, EightPixels behind) { return BlendAdditively(applyTint(front), behind); });
   else if (brush.isTinted)
-    drawWith([&](Pixels8 front, Pixels8 behind) { return BlendOver(applyTint(front), behind); });
+    drawWith([&](EightPixels front, EightPixels behind) { return BlendOver(applyTint(front), behind); });
   else
-    drawWith([&](Pixels8 front, Pixels8 behind) { return BlendOver(front, behind); });
+    drawWith([&](EightPixels front, EightPixels behind) { return BlendOver(front, behind); });
 }
 
 // ---- shapes ----
@@ -206,10 +217,10 @@ int Ceil(float value) {
 // right[i] - 1.
 struct ShapeRows {
   int top = 0, bottom = 0;
-  int left[FillArea::side], right[FillArea::side];
+  int left[FillArea::tileSize], right[FillArea::tileSize];
 
   ShapeRows(const FillArea& area, std::span<const SDL_Vertex> corners) {
-    float low[FillArea::side], high[FillArea::side];
+    float low[FillArea::tileSize], high[FillArea::tileSize];
     top = area.bottom, bottom = area.top;
     for (int y = 0; y < area.bottom - area.top; ++y) low[y] = 1e9f, high[y] = -1e9f;
     const auto row = [&](float y) {  // A pixel whose centre is exactly on an edge belongs to the shape above.
@@ -234,18 +245,18 @@ struct ShapeRows {
 };
 
 // A value that changes linearly from column to column and from row to row of the screen.
-struct LinearValue {
+struct LinearFunction {
   float start, perColumn, perRow;
   float GetValueAt(int column, int row) const {
     return start + perColumn * (float(column) + 0.5f) + perRow * (float(row) + 0.5f);
   }
 };
 
-// Finds the LinearValue that has the given values at the corners of a shape. There is no solution if all corners are on
-// one line.
-class LinearValueSolver {
+// Finds the LinearFunction that has the given values at the corners of a shape. There is no solution if all corners are
+// on one line.
+class LinearFunctionSolver {
  public:
-  explicit LinearValueSolver(std::span<const SDL_Vertex> corners) {
+  explicit LinearFunctionSolver(std::span<const SDL_Vertex> corners) {
     float largest = 0;
     for (size_t i = 2; i < corners.size(); ++i) {
       const Vec2 one = Offset(corners[0], corners[i - 1]), two = Offset(corners[0], corners[i]);
@@ -261,7 +272,7 @@ class LinearValueSolver {
   bool HasSolution() const { return thirdCorner_ > 0; }
 
   template <class Value>
-  LinearValue Solve(std::span<const SDL_Vertex> corners, Value getValue) const {
+  LinearFunction Solve(std::span<const SDL_Vertex> corners, Value getValue) const {
     const float first = getValue(corners[0]);
     const Vec2 differences{getValue(corners[secondCorner_]) - first, getValue(corners[thirdCorner_]) - first};
     const float x = differences.Dot(changePerColumn_), y = differences.Dot(changePerRow_);
@@ -291,17 +302,20 @@ bool DoesShapeContainArea(std::span<const SDL_Vertex> corners, const FillArea& a
   return isLeftOfAllEdges != isRightOfAllEdges;
 }
 
-// Limits the columns of a row to those in which 0 <= value < endValue.
-void LimitColumnsToValueRange(int& firstColumn, int& endColumn, const LinearValue& value, int row, float endValue) {
+// Limits the columns of a row to those in which 0 <= position < endPosition. `position` is the x or y position in the
+// picture.
+void KeepColumnsInsidePicture(int& firstColumn, int& endColumn, const LinearFunction& position, int row,
+                              float endPosition) {
   if (firstColumn >= endColumn) return;
-  const bool isConstant = std::abs(value.perColumn) < 1e-5f;
+  const bool isConstant = std::abs(position.perColumn) < 1e-5f;
   if (isConstant) {
-    const float constantValue = value.GetValueAt(firstColumn, row);
-    if (!(constantValue >= 0 && constantValue < endValue)) endColumn = firstColumn;
+    const float constantPosition = position.GetValueAt(firstColumn, row);
+    if (!(constantPosition >= 0 && constantPosition < endPosition)) endColumn = firstColumn;
     return;
   }
-  const float valueAtColumn0 = value.GetValueAt(0, row);
-  float rangeStart = -valueAtColumn0 / value.perColumn, rangeEnd = (endValue - valueAtColumn0) / value.perColumn;
+  const float positionAtColumn0 = position.GetValueAt(0, row);
+  float rangeStart = -positionAtColumn0 / position.perColumn,
+        rangeEnd = (endPosition - positionAtColumn0) / position.perColumn;
   if (rangeStart > rangeEnd) std::swap(rangeStart, rangeEnd);
   firstColumn = Ceil(std::clamp(rangeStart, float(firstColumn), float(endColumn)));
   endColumn = Ceil(std::clamp(rangeEnd, float(firstColumn), float(endColumn)));
@@ -310,30 +324,30 @@ void LimitColumnsToValueRange(int& firstColumn, int& endColumn, const LinearValu
 void FillWithOneColor(const FillArea& area, std::span<const SDL_Vertex> corners, const Brush& brush) {
   const ShapeRows rows(area, corners);
   const SDL_Color color = corners[0].color;
-  const uint32_t fillColor = ToFillColor(color);
+  const uint32_t packedColor = ToPackedColor(color);
   for (int y = rows.top; y < rows.bottom; ++y) {
     const int left = rows.left[y - area.top], right = rows.right[y - area.top];
     if (color.a == 255 && !brush.isAdditive)
-      std::fill_n(area.PixelAt(left, y), std::max(0, right - left), fillColor);
+      std::fill_n(area.PixelAt(left, y), std::max(0, right - left), packedColor);
     else
-      DrawRow(area.PixelAt(left, y), right - left, UniformSource{Repeat(fillColor)}, brush);
+      DrawRow(area.PixelAt(left, y), right - left, UniformSource{CopyToEightPixels(packedColor)}, brush);
   }
 }
 
 // Fills a triangle whose corners have different alpha values.
 void FillAlphaGradientTriangle(const FillArea& area, std::span<const SDL_Vertex> corners, const Brush& brush) {
-  const LinearValueSolver solver(corners);
+  const LinearFunctionSolver solver(corners);
   if (!solver.HasSolution()) return;
   const ShapeRows rows(area, corners);
   const SDL_Color color = corners[0].color;
-  const uint32_t opaqueColor = ToFillColor({color.r, color.g, color.b, 255});
-  const LinearValue alpha = solver.Solve(corners, [](const SDL_Vertex& corner) { return float(corner.color.a); });
+  const uint32_t opaqueColor = ToPackedColor({color.r, color.g, color.b, 255});
+  const LinearFunction alpha = solver.Solve(corners, [](const SDL_Vertex& corner) { return float(corner.color.a); });
   const int alphaStep = ToFixed(std::clamp(alpha.perColumn, -256.f, 256.f));
   for (int y = rows.top; y < rows.bottom; ++y) {
     const int left = rows.left[y - area.top], right = rows.right[y - area.top];
     const int startAlpha = ToFixed(alpha.GetValueAt(left, y) + 0.5f);
     DrawRow(area.PixelAt(left, y), right - left,
-            AlphaGradientSource{opaqueColor, startAlpha + zeroToSeven * alphaStep, alphaStep}, brush);
+            AlphaGradientSource{opaqueColor, startAlpha + pixelOffsets * alphaStep, alphaStep}, brush);
   }
 }
 
@@ -344,7 +358,7 @@ class ScaledRows {
 
   // Each scaled row begins at the column `startColumn` of the picture. Each scaled pixel replaces `step` columns of the
   // picture. `step` must be less than maxStep.
-  ScaledRows(const FillPicture& picture, int scaledWidth, float startColumn, float step)
+  ScaledRows(const SourcePicture& picture, int scaledWidth, float startColumn, float step)
       : picture_(picture), scaledWidth_(scaledWidth), startColumn_(ToFixed(startColumn)), step_(ToFixed(step)) {}
 
   const uint32_t* Get(int row) {
@@ -356,14 +370,14 @@ class ScaledRows {
  private:
   void MakeRow(int row, uint32_t* to) const {
     const uint32_t* from = &picture_.pixels[size_t(row) * size_t(picture_.width)];
-    Ints8 positions = startColumn_ + zeroToSeven * step_;
+    EightInts positions = startColumn_ + pixelOffsets * step_;
     for (int i = 0; i < scaledWidth_; i += 8, positions += 8 * step_) {
       // Eight scaled pixels need at most 16 pixels of the picture, because the step is less than 2.
       const int first = std::max(0, std::min(positions[0], positions[7]) >> 16);
-      const Pixels8 first8 = Load(from + first), second8 = Load(from + first + 8);
-      const Pixels8 at = BitCast<Pixels8>((positions >> 16) - first);
+      const EightPixels first8 = Load(from + first), second8 = Load(from + first + 8);
+      const EightPixels at = BitCast<EightPixels>((positions >> 16) - first);
       Store(to + i, Blend(PickPixels(first8, second8, at), PickPixels(first8, second8, at + 1),
-                          GetFraction(BitCast<Pixels8>(positions))));
+                          GetFraction(BitCast<EightPixels>(positions))));
     }
   }
 
@@ -371,19 +385,19 @@ class ScaledRows {
     int row = -1;
     alignas(32) uint32_t pixels[FillArea::pitch];
   };
-  const FillPicture& picture_;
+  const SourcePicture& picture_;
   int scaledWidth_, startColumn_, step_;
   CachedRow rows_[2];
 };
 
 // Maps pixels of the screen to positions in a picture. (0, 0) is the centre of the picture's upper left pixel.
 struct TextureMapping {
-  LinearValue x{}, y{};
+  LinearFunction x{}, y{};
   float maxX = 0, maxY = 0;
   bool isValid = false;
 
-  TextureMapping(std::span<const SDL_Vertex> corners, const FillPicture& picture) {
-    const LinearValueSolver solver(corners);
+  TextureMapping(std::span<const SDL_Vertex> corners, const SourcePicture& picture) {
+    const LinearFunctionSolver solver(corners);
     isValid = solver.HasSolution();
     if (!isValid) return;
     x = solver.Solve(corners, [&](const SDL_Vertex& c) { return c.tex_coord.x - picture.corner.x - 0.5f; });
@@ -409,17 +423,17 @@ struct TextureMapping {
   }
 };
 
-Pixels8 Average(Pixels8 one, Pixels8 two) { return (one & two) + ((one ^ two) >> 1 & 0x7f7f7f7f); }
+EightPixels Average(EightPixels one, EightPixels two) { return (one & two) + ((one ^ two) >> 1 & 0x7f7f7f7f); }
 
 // Draws a rotated, strongly enlarged picture. To save time, calculates only every second pixel and row, and fills the
 // gaps with averages.
-void FillWithBlurredPicture(const FillArea& area, const FillPicture& picture, const TextureMapping& mapping,
+void FillWithBlurredPicture(const FillArea& area, const SourcePicture& picture, const TextureMapping& mapping,
                             const Brush& brush) {
   const int width = area.right - area.left, count = width / 2 + 1;
   const int stepX = ToFixed(2 * mapping.x.perColumn), stepY = ToFixed(2 * mapping.y.perColumn);
   alignas(32) uint32_t rows[2][FillArea::pitch + 8], averagedRow[FillArea::pitch];
   const auto makeRow = [&](int row, uint32_t* to) {
-    alignas(32) uint32_t found[FillArea::side / 2 + 16];
+    alignas(32) uint32_t found[FillArea::tileSize / 2 + 16];
     RotatedSource from{picture.pixels.data(),
                        picture.width,
                        ToFixed(mapping.x.GetValueAt(area.left, row)),
@@ -428,8 +442,8 @@ void FillWithBlurredPicture(const FillArea& area, const FillPicture& picture, co
                        stepY};
     for (int i = 0; i < count; i += 8) Store(found + i, from.Next(std::min(8, count - i)));
     for (int i = 0; i < count; i += 4) {
-      const Pixels8 one = Load(found + i);
-      Store(to + 2 * i, PickPixels(one, Average(one, Load(found + i + 1)), Pixels8{0, 8, 1, 9, 2, 10, 3, 11}));
+      const EightPixels one = Load(found + i);
+      Store(to + 2 * i, PickPixels(one, Average(one, Load(found + i + 1)), EightPixels{0, 8, 1, 9, 2, 10, 3, 11}));
     }
   };
   makeRow(area.top, rows[0]);
@@ -444,14 +458,15 @@ void FillWithBlurredPicture(const FillArea& area, const FillPicture& picture, co
   }
 }
 
-void FillWithPicture(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture& picture,
+void FillWithPicture(const FillArea& area, std::span<const SDL_Vertex> corners, const SourcePicture& picture,
                      const Brush& brush) {
   const TextureMapping mapping(corners, picture);
   if (!mapping.isValid) return;
   const auto& [x, y, maxX, maxY, isValid] = mapping;
   if (const auto color = FindUniformColor(area, corners, picture)) {
     for (int screenRow = area.top; screenRow < area.bottom && *color; ++screenRow)
-      DrawRow(area.PixelAt(area.left, screenRow), area.right - area.left, UniformSource{Repeat(*color)}, brush);
+      DrawRow(area.PixelAt(area.left, screenRow), area.right - area.left, UniformSource{CopyToEightPixels(*color)},
+              brush);
     return;
   }
   const float step = std::max({std::abs(x.perColumn), std::abs(x.perRow), std::abs(y.perColumn), std::abs(y.perRow)});
@@ -465,7 +480,7 @@ void FillWithPicture(const FillArea& area, std::span<const SDL_Vertex> corners, 
     for (int screenRow = rows.top; screenRow < rows.bottom; ++screenRow)
       firstColumn = std::min(firstColumn, rows.left[screenRow - area.top]),
       endColumn = std::max(endColumn, rows.right[screenRow - area.top]);
-    LimitColumnsToValueRange(firstColumn, endColumn, x, rows.top, maxX);
+    KeepColumnsInsidePicture(firstColumn, endColumn, x, rows.top, maxX);
     if (firstColumn >= endColumn) return;
     const float pictureColumn = std::max(0.f, x.GetValueAt(firstColumn, rows.top));
     const bool isCopied =
@@ -488,7 +503,7 @@ void FillWithPicture(const FillArea& area, std::span<const SDL_Vertex> corners, 
       } else {
         const uint32_t *above = scaledRows.Get(pictureRow) + (from - firstColumn),
                        *below = scaledRows.Get(pictureRow + 1) + (from - firstColumn);
-        DrawRow(pixels, to - from, ScaledSource{above, below, Channels16{} + uint16_t(std::max(lowerRowRatio, 0))},
+        DrawRow(pixels, to - from, ScaledSource{above, below, SixteenChannels{} + uint16_t(std::max(lowerRowRatio, 0))},
                 brush);
       }
     }
@@ -501,9 +516,9 @@ void FillWithPicture(const FillArea& area, std::span<const SDL_Vertex> corners, 
   };
   for (int screenRow = rows.top; screenRow < rows.bottom; ++screenRow) {
     int from = rows.left[screenRow - area.top], to = rows.right[screenRow - area.top];
-    LimitColumnsToValueRange(from, to, x, screenRow, maxX);
-    LimitColumnsToValueRange(from, to, y, screenRow, maxY);
-    // LimitColumnsToValueRange isn't exact for very small pictures. So the pixels at both ends are checked again.
+    KeepColumnsInsidePicture(from, to, x, screenRow, maxX);
+    KeepColumnsInsidePicture(from, to, y, screenRow, maxY);
+    // KeepColumnsInsidePicture isn't exact for very small pictures. So the pixels at both ends are checked again.
     while (from < to && !isInside(from, screenRow)) ++from;
     while (from < to && !isInside(to - 1, screenRow)) --to;
     if (from < to)
@@ -517,12 +532,12 @@ void FillWithPicture(const FillArea& area, std::span<const SDL_Vertex> corners, 
 
 // ---- pictures ----
 
-uint32_t ToFillColor(SDL_Color color) {
+uint32_t ToPackedColor(SDL_Color color) {
   const auto part = [&](uint32_t value) { return (value * color.a + 127) / 255; };
   return part(color.b) | part(color.g) << 8 | part(color.r) << 16 | uint32_t(color.a) << 24;
 }
 
-FillPicture::FillPicture(const Pixels& from) {
+SourcePicture::SourcePicture(const Pixels& from) {
   const auto row = [&](int y) { return &from.data[size_t(std::clamp(y, 0, from.height - 1)) * size_t(from.width)]; };
   int left = from.width, right = 0, top = from.height, bottom = 0;
   for (int y = 0; y < from.height; ++y) {
@@ -545,7 +560,7 @@ FillPicture::FillPicture(const Pixels& from) {
     for (int x = left - beyond; x < right + beyond; ++x) {  // Pixels beyond the picture's edge are copies of its edge.
       const uint32_t pixel = row(y)[std::clamp(x, 0, from.width - 1)], alpha = pixel >> 24;
       const SDL_Color color{uint8_t(pixel), uint8_t(pixel >> 8), uint8_t(pixel >> 16), uint8_t(alpha)};
-      *to++ = alpha == 0 ? 0 : ToFillColor(color);
+      *to++ = alpha == 0 ? 0 : ToPackedColor(color);
     }
   for (int y = 0; y < height; ++y)
     for (int x = 0; x < width; ++x)
@@ -555,7 +570,7 @@ FillPicture::FillPicture(const Pixels& from) {
 }
 
 // A block is uniform if all its pixels have the same colour as the neighbouring pixels to the right and below.
-void FillPicture::FindUniformBlocks() {
+void SourcePicture::FindUniformBlocks() {
   blockColumnCount = (width + blockSide - 1) / blockSide;
   const int blockRowCount = (height + blockSide - 1) / blockSide;
   areBlocksUniform.resize(size_t(blockColumnCount * blockRowCount));
@@ -580,13 +595,13 @@ void FillWhole(const FillArea& area, uint32_t color) {
 }
 
 COMPILE_FOR_EACH_CPU void FillShape(const FillArea& area, std::span<const SDL_Vertex> corners,
-                                    const FillPicture* picture, SDL_BlendMode blend) {
+                                    const SourcePicture* picture, SDL_BlendMode blend) {
   const SDL_Color color = corners[0].color;
   constexpr uint32_t noTint = 0xffffffff;
-  const uint32_t tint = picture ? ToFillColor(color) : noTint;
+  const uint32_t tint = picture ? ToPackedColor(color) : noTint;
   const bool isTinted = tint != noTint, isAdditive = blend == SDL_BLENDMODE_ADD;
-  const Brush brush{Repeat(ToRatios(tint & blueRedMask)), Repeat(ToRatios(tint >> 8 & blueRedMask)), isTinted,
-                    isAdditive};
+  const Brush brush{CopyToEightPixels(ToColorFactors(tint & blueRedMask)),
+                    CopyToEightPixels(ToColorFactors(tint >> 8 & blueRedMask)), isTinted, isAdditive};
   if (picture) return FillWithPicture(area, corners, *picture, brush);
   const auto hasSameAlpha = [&](const SDL_Vertex& corner) { return corner.color.a == color.a; };
   if (std::ranges::all_of(corners, hasSameAlpha)) return FillWithOneColor(area, corners, brush);
@@ -594,14 +609,14 @@ COMPILE_FOR_EACH_CPU void FillShape(const FillArea& area, std::span<const SDL_Ve
     FillAlphaGradientTriangle(area, std::array{corners[0], corners[i - 1], corners[i]}, brush);
 }
 
-COMPILE_FOR_EACH_CPU void BlendWithOlderPixels(const FillArea& area, std::span<const uint32_t> olderPixels,
-                                               float olderRatio) {
-  const Channels16 olderRatios = Channels16{} + uint16_t(std::lround(olderRatio * 256));
-  for (size_t i = 0; i + 8 <= olderPixels.size(); i += 8)
-    Store(area.pixels + i, Blend(Load(area.pixels + i), Load(&olderPixels[i]), olderRatios));
+COMPILE_FOR_EACH_CPU void BlendWithSavedPixels(const FillArea& area, std::span<const uint32_t> savedPixels,
+                                               float savedPixelsRatio) {
+  const SixteenChannels savedPixelsWeight = SixteenChannels{} + uint16_t(std::lround(savedPixelsRatio * fullWeight));
+  for (size_t i = 0; i + 8 <= savedPixels.size(); i += 8)
+    Store(area.pixels + i, Blend(Load(area.pixels + i), Load(&savedPixels[i]), savedPixelsWeight));
 }
 
-Rect FindOpaqueArea(std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend) {
+Rect FindOpaqueArea(std::span<const SDL_Vertex> corners, const SourcePicture* picture, SDL_BlendMode blend) {
   if (blend == SDL_BLENDMODE_ADD) return {};
   Rect box{{1e9f, 1e9f}, {-1e9f, -1e9f}};
   for (size_t i = 0; i < corners.size(); ++i) {
@@ -627,14 +642,14 @@ Rect FindOpaqueArea(std::span<const SDL_Vertex> corners, const FillPicture* pict
 }
 
 std::optional<uint32_t> FindUniformColor(const FillArea& area, std::span<const SDL_Vertex> corners,
-                                         const FillPicture& picture) {
+                                         const SourcePicture& picture) {
   const bool isRotated = corners[0].position.y != corners[1].position.y;
   if (picture.areBlocksUniform.empty() || !isRotated) return {};
   const TextureMapping mapping(corners, picture);
   if (!mapping.isValid) return 0;
   const Rect visiblePart = mapping.GetVisiblePart(area);
   const auto findPartIndex = [](float position, float end) {
-    return int(std::clamp(position, 0.f, end)) / FillPicture::blockSide;
+    return int(std::clamp(position, 0.f, end)) / SourcePicture::blockSide;
   };
   constexpr float rounding = 0.1f;
   const int firstRow = findPartIndex(visiblePart.min.y - rounding, mapping.maxY);
@@ -644,7 +659,7 @@ std::optional<uint32_t> FindUniformColor(const FillArea& area, std::span<const S
   std::optional<uint32_t> color;
   for (int row = firstRow; row <= lastRow; ++row)
     for (int column = firstColumn; column <= lastColumn; ++column) {
-      const uint32_t partColor = picture.pixels[size_t((row * picture.width + column) * FillPicture::blockSide)];
+      const uint32_t partColor = picture.pixels[size_t((row * picture.width + column) * SourcePicture::blockSide)];
       const bool isUniform = picture.areBlocksUniform[size_t(row * picture.blockColumnCount + column)];
       const bool hasOtherColor = color && *color != partColor;
       if (!isUniform || hasOtherColor) return {};

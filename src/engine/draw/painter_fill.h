@@ -11,10 +11,10 @@
 
 // A picture in the format that FillShape needs: blue is the first byte, and the colours are multiplied by alpha.
 // Transparent edges are cut off.
-struct FillPicture {
-  FillPicture() = default;
-  explicit FillPicture(const Pixels& from);
-  size_t Bytes() const { return pixels.size() * 4; }
+struct SourcePicture {
+  SourcePicture() = default;
+  explicit SourcePicture(const Pixels& from);
+  size_t GetByteCount() const { return pixels.size() * 4; }
   bool IsOpaque() const { return opaqueMargin == 0; }
 
   std::vector<uint32_t> pixels;
@@ -36,7 +36,7 @@ struct FillPicture {
 // A small part of the screen. Each area is drawn separately, so that its pixels stay in the processor's cache.
 struct FillArea {
   // Each row has eight unused pixels at its end, because eight pixels are written at once.
-  static constexpr int side = 64, pitch = side + 8;
+  static constexpr int tileSize = 64, pitch = tileSize + 8;
   int left, top, right, bottom;
   uint32_t* pixels;  // points to the upper left pixel
 
@@ -45,19 +45,19 @@ struct FillArea {
 
 void FillWhole(const FillArea& area, uint32_t color);
 // Fills a shape with a picture, or only with the colours of its corners if `picture` is null.
-void FillShape(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture* picture,
+void FillShape(const FillArea& area, std::span<const SDL_Vertex> corners, const SourcePicture* picture,
                SDL_BlendMode blend);
 
-// Blends the area with `olderPixels`, a copy of its pixels from before a fade. `olderRatio` is the weight of this copy,
-// from 0 to 1.
-void BlendWithOlderPixels(const FillArea& area, std::span<const uint32_t> olderPixels, float olderRatio);
+// Blends the area with `savedPixels`, a copy of its pixels from before an opacity group was drawn. `savedPixelsRatio`
+// is the weight of this copy, from 0 to 1.
+void BlendWithSavedPixels(const FillArea& area, std::span<const uint32_t> savedPixels, float savedPixelsRatio);
 
 // Returns the colour of a rotated shape if the shape has only one colour in the area. The colour 0 is transparent.
 std::optional<uint32_t> FindUniformColor(const FillArea& area, std::span<const SDL_Vertex> corners,
-                                         const FillPicture& picture);
+                                         const SourcePicture& picture);
 
 // Returns the rectangle in which the shape hides everything behind it. For rotated shapes, returns an empty rectangle.
-Rect FindOpaqueArea(std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend);
+Rect FindOpaqueArea(std::span<const SDL_Vertex> corners, const SourcePicture* picture, SDL_BlendMode blend);
 
-// Converts a colour to the pixel format of FillPicture.
-uint32_t ToFillColor(SDL_Color color);
+// Converts a colour to the pixel format of SourcePicture.
+uint32_t ToPackedColor(SDL_Color color);

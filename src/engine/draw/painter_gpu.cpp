@@ -9,14 +9,14 @@
 namespace {
 constexpr int atlasPageSide = 2048;
 // The side of the white square in each texture, in pixels. Shapes without a picture are drawn with this square.
-constexpr int whiteSquareSide = 8;
+constexpr int plainColorSquareSide = 8;
 }  // namespace
 
 GpuTarget::GpuTarget(SDL_Renderer* renderer) : renderer_(renderer) {
   SDL_RendererInfo info;
   SDL_GetRendererInfo(renderer, &info);
   maxPictureSide_ = info.max_texture_width > 0 ? std::min(info.max_texture_width, info.max_texture_height) : 8192;
-  maxPictureSide_ -= 2 + whiteSquareSide;
+  maxPictureSide_ -= 2 + plainColorSquareSide;
 }
 
 GpuTarget::~GpuTarget() {
@@ -39,7 +39,7 @@ void GpuTarget::RemoveAllPictures() {
   shownFrameHash_ = 0;
 }
 
-size_t GpuTarget::Bytes() const {
+size_t GpuTarget::GetPictureBytes() const {
   size_t bytes = 0;
   for (const Page& page : atlasPages_) bytes += size_t(page.width) * size_t(page.height) * 4;
   return bytes;
@@ -49,10 +49,10 @@ int GpuTarget::AddAtlasPage(int width, int height) {
   SDL_Texture* texture = SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_STATIC, width, height);
   if (!texture) LogError("no texture of {} x {}: {}", width, height, SDL_GetError());
   SDL_SetTextureScaleMode(texture, SDL_ScaleModeLinear);
-  const std::vector<uint32_t> whitePixels(whiteSquareSide * whiteSquareSide, 0xffffffff);
-  const SDL_Rect whiteSquare{0, 0, whiteSquareSide, whiteSquareSide};
-  SDL_UpdateTexture(texture, &whiteSquare, whitePixels.data(), whiteSquareSide * 4);
-  atlasPages_.push_back({texture, width, height, whiteSquareSide});
+  const std::vector<uint32_t> whitePixels(plainColorSquareSide * plainColorSquareSide, 0xffffffff);
+  const SDL_Rect plainColorSquare{0, 0, plainColorSquareSide, plainColorSquareSide};
+  SDL_UpdateTexture(texture, &plainColorSquare, whitePixels.data(), plainColorSquareSide * 4);
+  atlasPages_.push_back({.texture = texture, .width = width, .height = height, .usedHeight = plainColorSquareSide});
   return int(atlasPages_.size()) - 1;
 }
 
@@ -77,12 +77,12 @@ PaintTarget::TextureRegion GpuTarget::AddPicture(const Pixels& pixels) {
       best = &shelf;
   if (!best) {
     int page = -1;
-    const int shelfHeight = std::max(height, std::min(height + height / 8, atlasPageSide - whiteSquareSide));
+    const int shelfHeight = std::max(height, std::min(height + height / 8, atlasPageSide - plainColorSquareSide));
     if (width <= atlasPageSide)
       for (size_t i = 0; i < atlasPages_.size() && page < 0; ++i)
         if (atlasPages_[i].usedHeight + shelfHeight <= atlasPageSide) page = int(i);
     if (page < 0)
-      page = AddAtlasPage(std::max(atlasPageSide, width), std::max(atlasPageSide, height + whiteSquareSide));
+      page = AddAtlasPage(std::max(atlasPageSide, width), std::max(atlasPageSide, height + plainColorSquareSide));
     best = &atlasShelves_.emplace_back(Shelf{page, atlasPages_[size_t(page)].usedHeight, shelfHeight, 0});
     atlasPages_[size_t(page)].usedHeight += shelfHeight;
   }
@@ -98,25 +98,25 @@ PaintTarget::TextureRegion GpuTarget::AddPicture(const Pixels& pixels) {
 bool GpuTarget::Show(const PaintedFrame& frame) {
   uint64_t hash = 1 + uint64_t(std::bit_cast<uint32_t>(frame.background));
   for (const PaintedShape& shape : frame.shapes) hash = std::rotl(hash, 5) * 31 ^ HashOf(shape, frame);
-  for (const PaintedFade& fade : frame.fades)
-    hash =
-        std::rotl(hash, 5) * 31 ^ std::bit_cast<uint32_t>(fade.alpha) ^ uint64_t(fade.endShape - fade.firstShape) << 32;
+  for (const OpacityGroup& group : frame.opacityGroups)
+    hash = std::rotl(hash, 5) * 31 ^ std::bit_cast<uint32_t>(group.alpha) ^
+           uint64_t(group.endShape - group.firstShape) << 32;
   if (std::exchange(shownFrameHash_, hash) == hash) return false;
 
-  const bool hasFades = !frame.fades.empty();
+  const bool hasOpacityGroups = !frame.opacityGroups.empty();
   if (screenTextureSize_ != Size()) {
     for (SDL_Texture* texture : screenTextures_) SDL_DestroyTexture(texture);
     screenTextures_.clear();
     screenTextureSize_ = Size();
   }
-  if (hasFades) SDL_SetRenderTarget(renderer_, GetOrAddScreenSizedTexture(0));
+  if (hasOpacityGroups) SDL_SetRenderTarget(renderer_, GetOrAddScreenSizedTexture(0));
   SDL_SetRenderDrawColor(renderer_, frame.background.r, frame.background.g, frame.background.b, frame.background.a);
   SDL_RenderClear(renderer_);
-  PaintedShape batchStyle{.picture = 0};
+  PaintedShape lastBatchShape{.textureIndex = 0};
   if (atlasPages_.empty()) AddAtlasPage(atlasPageSide, atlasPageSide);
-  FadeTracker fades(frame);
-  const auto copyArea = [&](SDL_Texture* from, const PaintedFade& fade, SDL_BlendMode blend, float alpha) {
-    const Vec2 low = fade.box.min, high = fade.box.max;
+  OpacityGroupTracker groupTracker(frame);
+  const auto copyArea = [&](SDL_Texture* from, const OpacityGroup& group, SDL_BlendMode blend, float alpha) {
+    const Vec2 low = group.box.min, high = group.box.max;
     const int left = std::max(0, int(low.x)), top = std::max(0, int(low.y));
     const SDL_Rect area{left, top, std::min(int(high.x) + 1, int(screenTextureSize_.x)) - left,
                         std::min(int(high.y) + 1, int(screenTextureSize_.y)) - top};
@@ -125,42 +125,42 @@ bool GpuTarget::Show(const PaintedFrame& frame) {
     SDL_RenderCopy(renderer_, from, &area, &area);
   };
   const auto moveTo = [&](int shape) {
-    fades.MoveTo(
+    groupTracker.MoveTo(
         shape,
-        [&](const PaintedFade& fade, size_t depth) {
-          DrawBatch(batchStyle);
+        [&](const OpacityGroup& group, size_t depth) {
+          DrawBatch(lastBatchShape);
           SDL_Texture* textureBehind = GetOrAddScreenSizedTexture(depth + 1);
           SDL_SetRenderTarget(renderer_, textureBehind);
-          copyArea(GetOrAddScreenSizedTexture(0), fade, SDL_BLENDMODE_NONE, 1);
+          copyArea(GetOrAddScreenSizedTexture(0), group, SDL_BLENDMODE_NONE, 1);
           SDL_SetRenderTarget(renderer_, GetOrAddScreenSizedTexture(0));
         },
-        [&](const PaintedFade& fade, size_t depth) {
-          DrawBatch(batchStyle);
-          copyArea(GetOrAddScreenSizedTexture(depth + 1), fade, SDL_BLENDMODE_BLEND, 1 - fade.alpha);
+        [&](const OpacityGroup& group, size_t depth) {
+          DrawBatch(lastBatchShape);
+          copyArea(GetOrAddScreenSizedTexture(depth + 1), group, SDL_BLENDMODE_BLEND, 1 - group.alpha);
         });
   };
   for (const PaintedShape& shape : frame.shapes) {
-    if (hasFades) moveTo(int(&shape - frame.shapes.data()));
+    if (hasOpacityGroups) moveTo(int(&shape - frame.shapes.data()));
     PaintedShape next = shape;
-    if (shape.picture < 0) next.picture = batchStyle.picture;  // Every page contains white pixels.
-    if (next.picture != batchStyle.picture || next.blend != batchStyle.blend ||
-        next.isUnfiltered != batchStyle.isUnfiltered)
-      DrawBatch(batchStyle);
-    batchStyle = next;
+    if (shape.textureIndex < 0) next.textureIndex = lastBatchShape.textureIndex;  // Every page contains white pixels.
+    if (next.textureIndex != lastBatchShape.textureIndex || next.blend != lastBatchShape.blend ||
+        next.isUnfiltered != lastBatchShape.isUnfiltered)
+      DrawBatch(lastBatchShape);
+    lastBatchShape = next;
     const int first = int(batchCorners_.size());
     batchCorners_.insert(batchCorners_.end(), frame.corners.begin() + shape.firstCorner,
                          frame.corners.begin() + shape.firstCorner + shape.cornerCount);
-    const Page& page = atlasPages_[size_t(batchStyle.picture)];
-    if (shape.picture < 0)
+    const Page& page = atlasPages_[size_t(lastBatchShape.textureIndex)];
+    if (shape.textureIndex < 0)
       for (size_t i = size_t(first); i < batchCorners_.size(); ++i)
-        batchCorners_[i].tex_coord = {whiteSquareSide / 2.f / float(page.width),
-                                      whiteSquareSide / 2.f / float(page.height)};
+        batchCorners_[i].tex_coord = {plainColorSquareSide / 2.f / float(page.width),
+                                      plainColorSquareSide / 2.f / float(page.height)};
     for (int i = 2; i < shape.cornerCount; ++i)
       batchIndices_.insert(batchIndices_.end(), {first, first + i - 1, first + i});
   }
   moveTo(int(frame.shapes.size()));
-  DrawBatch(batchStyle);
-  if (!hasFades) return true;
+  DrawBatch(lastBatchShape);
+  if (!hasOpacityGroups) return true;
   SDL_SetRenderTarget(renderer_, nullptr);
   copyArea(GetOrAddScreenSizedTexture(0), {.box = {{}, screenTextureSize_}}, SDL_BLENDMODE_NONE, 1);
   return true;
@@ -176,11 +176,11 @@ SDL_Texture* GpuTarget::GetOrAddScreenSizedTexture(size_t textureIndex) {
   return screenTextures_[textureIndex];
 }
 
-void GpuTarget::DrawBatch(const PaintedShape& batchStyle) {
+void GpuTarget::DrawBatch(const PaintedShape& lastBatchShape) {
   if (!batchIndices_.empty()) {
-    SDL_Texture* texture = atlasPages_[size_t(batchStyle.picture)].texture;
-    SDL_SetTextureBlendMode(texture, batchStyle.blend);
-    const SDL_ScaleMode neededMode = batchStyle.isUnfiltered ? SDL_ScaleModeNearest : SDL_ScaleModeLinear;
+    SDL_Texture* texture = atlasPages_[size_t(lastBatchShape.textureIndex)].texture;
+    SDL_SetTextureBlendMode(texture, lastBatchShape.blend);
+    const SDL_ScaleMode neededMode = lastBatchShape.isUnfiltered ? SDL_ScaleModeNearest : SDL_ScaleModeLinear;
     if (SDL_ScaleMode mode; SDL_GetTextureScaleMode(texture, &mode) == 0 && mode != neededMode) {
       SDL_RenderFlush(renderer_);  // otherwise earlier shapes would also use the new mode
       SDL_SetTextureScaleMode(texture, neededMode);

@@ -14,7 +14,7 @@ class GpuTarget final : public PaintTarget {
   int MaxPictureSide() const override { return maxPictureSide_; }
   TextureRegion AddPicture(const Pixels& pixels) override;
   size_t MemoryLimit() const override { return 128 << 20; }
-  size_t Bytes() const override;
+  size_t GetPictureBytes() const override;
   bool TryRemovePicture(int) override { return false; }
   void RemoveAllPictures() override;
   bool Show(const PaintedFrame& frame) override;
@@ -31,8 +31,8 @@ class GpuTarget final : public PaintTarget {
     int page, top, height, usedWidth;
   };
   int AddAtlasPage(int width, int height);
-  // Draws all collected shapes at once, with the picture, blend mode and sharpness of `batchStyle`.
-  void DrawBatch(const PaintedShape& batchStyle);
+  // Draws all collected shapes at once, with the texture, blend mode and sharpness of `lastBatchShape`.
+  void DrawBatch(const PaintedShape& lastBatchShape);
   SDL_Texture* GetOrAddScreenSizedTexture(size_t textureIndex);
 
   SDL_Renderer* renderer_;
@@ -41,7 +41,7 @@ class GpuTarget final : public PaintTarget {
   std::vector<Shelf> atlasShelves_;
   std::vector<SDL_Vertex> batchCorners_;
   std::vector<int> batchIndices_;  // indices in batchCorners_, three for each triangle
-  // The first texture contains the frame. For each open fade, another texture stores what is behind the fade.
+  // The first texture contains the frame. For each open opacity group, another texture stores what is behind the group.
   std::vector<SDL_Texture*> screenTextures_;
   Vec2 screenTextureSize_;
   uint64_t shownFrameHash_ = 0;  // the hash of the last frame

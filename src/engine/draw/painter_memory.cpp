@@ -13,14 +13,14 @@ PaintTarget::TextureRegion MemoryTarget::AddPicture(const Pixels& pixels) {
   }
   const int pictureIndex = freePictureIndices_.back();
   freePictureIndices_.pop_back();
-  FillPicture& picture = pictures_[size_t(pictureIndex)] = FillPicture(pixels);
+  SourcePicture& picture = pictures_[size_t(pictureIndex)] = SourcePicture(pixels);
   picture.uniqueId = ++lastPictureId_;
-  pictureBytes_ += picture.Bytes();
-  return {.picture = pictureIndex, .corner = {}, .texelSize = {1, 1}};
+  pictureBytes_ += picture.GetByteCount();
+  return {.textureIndex = pictureIndex, .corner = {}, .texelSize = {1, 1}};
 }
 
 bool MemoryTarget::TryRemovePicture(int pictureIndex) {
-  pictureBytes_ -= pictures_[size_t(pictureIndex)].Bytes();
+  pictureBytes_ -= pictures_[size_t(pictureIndex)].GetByteCount();
   pictures_[size_t(pictureIndex)] = {};
   freePictureIndices_.push_back(pictureIndex);
   return true;
@@ -38,8 +38,8 @@ void MemoryTarget::SetScreenMemory(uint32_t* pixels, int width, int height, int 
   if (pixels == screenPixels_ && width == width_ && height == height_ && pixelsPerRow == pixelsPerRow_) return;
   screenPixels_ = pixels;
   width_ = width, height_ = height, pixelsPerRow_ = pixelsPerRow;
-  tileColumnCount_ = (width + FillArea::side - 1) / FillArea::side;
-  tiles_.assign(size_t(tileColumnCount_ * ((height + FillArea::side - 1) / FillArea::side)), {});
+  tileColumnCount_ = (width + FillArea::tileSize - 1) / FillArea::tileSize;
+  tiles_.assign(size_t(tileColumnCount_ * ((height + FillArea::tileSize - 1) / FillArea::tileSize)), {});
 }
 
 void MemoryTarget::RedrawAll() {
@@ -47,8 +47,9 @@ void MemoryTarget::RedrawAll() {
 }
 
 FillArea MemoryTarget::GetTileArea(int tileIndex) const {
-  const int x = tileIndex % tileColumnCount_ * FillArea::side, y = tileIndex / tileColumnCount_ * FillArea::side;
-  return {x, y, std::min(x + FillArea::side, width_), std::min(y + FillArea::side, height_), nullptr};
+  const int x = tileIndex % tileColumnCount_ * FillArea::tileSize,
+            y = tileIndex / tileColumnCount_ * FillArea::tileSize;
+  return {x, y, std::min(x + FillArea::tileSize, width_), std::min(y + FillArea::tileSize, height_), nullptr};
 }
 
 // Adds each shape to the tiles in which it may be visible, and computes a hash of each tile's content.
@@ -60,31 +61,31 @@ void MemoryTarget::AssignShapesToTiles(const PaintedFrame& frame) {
   };
   for (Tile& tile : tiles_) resetTile(tile, 1 + uint64_t(std::bit_cast<uint32_t>(frame.background)));
   const int tileRowCount = int(tiles_.size()) / std::max(tileColumnCount_, 1);
-  FadeTracker fades(frame);
-  uint64_t fadeHash = 0;  // a hash of the fades around the shape
+  OpacityGroupTracker groupTracker(frame);
+  uint64_t groupHash = 0;  // a hash of the opacity groups around the shape
   for (size_t i = 0; i < frame.shapes.size(); ++i) {
-    fades.MoveTo(
+    groupTracker.MoveTo(
         int(i),
-        [&](const PaintedFade& fade, size_t) {
-          fadeHash =
-              (fadeHash ^ std::bit_cast<uint32_t>(fade.alpha) ^ uint64_t(fade.endShape - fade.firstShape) << 32) *
+        [&](const OpacityGroup& group, size_t) {
+          groupHash =
+              (groupHash ^ std::bit_cast<uint32_t>(group.alpha) ^ uint64_t(group.endShape - group.firstShape) << 32) *
               0x9e3779b97f4a7c15;
         },
-        [&](const PaintedFade&, size_t depth) { fadeHash = depth ? fadeHash + 1 : 0; });
+        [&](const OpacityGroup&, size_t depth) { groupHash = depth ? groupHash + 1 : 0; });
     const PaintedShape& shape = frame.shapes[i];
-    const FillPicture* picture = shape.picture < 0 ? nullptr : &pictures_[size_t(shape.picture)];
+    const SourcePicture* picture = shape.textureIndex < 0 ? nullptr : &pictures_[size_t(shape.textureIndex)];
     const auto corners = std::span(frame.corners).subspan(size_t(shape.firstCorner), size_t(shape.cornerCount));
     uint64_t shapeHash = HashOf(shape, frame);
     if (picture) shapeHash += picture->uniqueId * 0x9e3779b97f4a7c15;
     const Vec2 size = shape.box.Size();
-    const bool isSmall = std::min(size.x, size.y) < FillArea::side / 2;
-    const Rect opaqueArea = isSmall || fades.IsOpen() ? Rect() : FindOpaqueArea(corners, picture, shape.blend);
+    const bool isSmall = std::min(size.x, size.y) < FillArea::tileSize / 2;
+    const Rect opaqueArea = isSmall || groupTracker.IsOpen() ? Rect() : FindOpaqueArea(corners, picture, shape.blend);
     const auto covers = [&](const FillArea& area) {  // whether the shape hides the centres of all pixels
       return opaqueArea.min.x < float(area.left) + 0.4f && opaqueArea.max.x > float(area.right) - 0.4f &&
              opaqueArea.min.y < float(area.top) + 0.4f && opaqueArea.max.y > float(area.bottom) - 0.4f;
     };
     const auto findTileRowOrColumn = [](float position, int count) {
-      return int(std::clamp(position / FillArea::side, 0.f, float(count - 1)));
+      return int(std::clamp(position / FillArea::tileSize, 0.f, float(count - 1)));
     };
     for (int row = findTileRowOrColumn(shape.box.min.y, tileRowCount);
          row <= findTileRowOrColumn(shape.box.max.y, tileRowCount); ++row)
@@ -99,7 +100,7 @@ void MemoryTarget::AssignShapesToTiles(const PaintedFrame& frame) {
             layerHash =
                 (uint64_t(*color) << 32 | std::bit_cast<uint32_t>(corners[0].color)) * 31 + uint64_t(shape.blend);
           }
-        tile.hash = (std::rotl(tile.hash, 7) ^ layerHash ^ fadeHash) * 0x2545f4914f6cdd1d;
+        tile.hash = (std::rotl(tile.hash, 7) ^ layerHash ^ groupHash) * 0x2545f4914f6cdd1d;
         tile.layers.push_back({int(i), tile.hash});
       }
   }
@@ -124,14 +125,14 @@ bool MemoryTarget::Show(const PaintedFrame& frame) {
 }
 
 void MemoryTarget::Draw(const PaintedFrame& frame, const SDL_Rect& tileArea, Tile& tile) const {
-  alignas(64) uint32_t pixels[FillArea::side * FillArea::pitch + 8];
+  alignas(64) uint32_t pixels[FillArea::tileSize * FillArea::pitch + 8];
   const FillArea area{tileArea.x, tileArea.y, tileArea.x + tileArea.w, tileArea.y + tileArea.h, pixels};
   const std::vector<Layer>& layers = tile.layers;
   const auto getCorners = [&](const PaintedShape& shape) {
     return std::span(frame.corners).subspan(size_t(shape.firstCorner), size_t(shape.cornerCount));
   };
   const auto getPicture = [&](const PaintedShape& shape) {
-    return shape.picture < 0 ? nullptr : &pictures_[size_t(shape.picture)];
+    return shape.textureIndex < 0 ? nullptr : &pictures_[size_t(shape.textureIndex)];
   };
 
   // Every sixth time that the tile is drawn, caches the pixels of its rearmost layers, up to the first layer that has
@@ -150,25 +151,25 @@ void MemoryTarget::Draw(const PaintedFrame& frame, const SDL_Rect& tileArea, Til
   if (tile.cachedLayerCount)
     std::ranges::copy(tile.cachedPixels, pixels);
   else if (!tile.isCovered)
-    FillWhole(area, ToFillColor({background.r, background.g, background.b, background.a}));
-  FadeTracker fades(frame);
-  std::vector<std::vector<uint32_t>> pixelsBeforeFades;  // for each open fade
+    FillWhole(area, ToPackedColor({background.r, background.g, background.b, background.a}));
+  OpacityGroupTracker groupTracker(frame);
+  std::vector<std::vector<uint32_t>> pixelsBeforeGroups;  // for each open group
   const auto moveTo = [&](int shape) {
-    fades.MoveTo(
+    groupTracker.MoveTo(
         shape,
-        [&](const PaintedFade&, size_t) {
-          pixelsBeforeFades.emplace_back(pixels, area.PixelAt(area.left, area.bottom));
+        [&](const OpacityGroup&, size_t) {
+          pixelsBeforeGroups.emplace_back(pixels, area.PixelAt(area.left, area.bottom));
         },
-        [&](const PaintedFade& fade, size_t) {
-          BlendWithOlderPixels(area, pixelsBeforeFades.back(), 1 - fade.alpha);
-          pixelsBeforeFades.pop_back();
+        [&](const OpacityGroup& group, size_t) {
+          BlendWithSavedPixels(area, pixelsBeforeGroups.back(), 1 - group.alpha);
+          pixelsBeforeGroups.pop_back();
         });
   };
   for (size_t i = tile.cachedLayerCount; i < layers.size(); ++i) {
     const PaintedShape& shape = frame.shapes[size_t(layers[i].shape)];
-    if (!frame.fades.empty()) moveTo(layers[i].shape);
+    if (!frame.opacityGroups.empty()) moveTo(layers[i].shape);
     FillShape(area, getCorners(shape), getPicture(shape), shape.blend);
-    if (i + 1 != layersToCache || fades.IsOpen()) continue;
+    if (i + 1 != layersToCache || groupTracker.IsOpen()) continue;
     tile.cachedPixels.assign(pixels, area.PixelAt(area.left, area.bottom));
     tile.cachedLayerCount = layersToCache;
     tile.cachedHash = layers[i].hash;

@@ -21,7 +21,7 @@ class MemoryTarget final : public PaintTarget {
   int MaxPictureSide() const override { return 8192; }
   TextureRegion AddPicture(const Pixels& pixels) override;
   size_t MemoryLimit() const override { return 96 << 20; }
-  size_t Bytes() const override { return pictureBytes_; }
+  size_t GetPictureBytes() const override { return pictureBytes_; }
   bool TryRemovePicture(int pictureIndex) override;
   void RemoveAllPictures() override;
   bool Show(const PaintedFrame& frame) override;
@@ -55,7 +55,7 @@ class MemoryTarget final : public PaintTarget {
   std::vector<Tile> tiles_;
   std::vector<SDL_Rect> changedAreas_;
   std::vector<int> changedTileIndices_;
-  std::vector<FillPicture> pictures_;
+  std::vector<SourcePicture> pictures_;
   std::vector<int> freePictureIndices_;  // indices of removed pictures, which new pictures use again
   size_t pictureBytes_ = 0;
   uint32_t lastPictureId_ = 0;

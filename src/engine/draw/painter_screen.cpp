@@ -33,22 +33,22 @@ void ScreenPainter::BeginFrame(Color background) {
   layoutScale_ = std::max(0.05f, std::min(screenSize_.x / 1080, screenSize_.y / 1920));
   SetView({});
   clipAreas_.assign(1, {{}, screenSize_});
-  if (target_.Bytes() > evictionThreshold_) EvictUnusedPictures();
+  if (target_.GetPictureBytes() > evictionThreshold_) EvictUnusedPictures();
   constexpr double withoutWaiting = 0;
-  WaitForPictures(withoutWaiting);
+  FetchRequestedPictures(withoutWaiting);
   ++frameNumber_;
   arePicturesMissing_ = false;
   missingPictureArea_ = 0;
   frame_.background = background;
   frame_.shapes.clear();
   frame_.corners.clear();
-  frame_.fades.clear();
-  openFadeIndices_.clear();
+  frame_.opacityGroups.clear();
+  openGroupIndices_.clear();
 }
 
-bool ScreenPainter::EndFrame() { return !arePicturesMissing_; }
+bool ScreenPainter::IsFrameComplete() const { return !arePicturesMissing_; }
 
-void ScreenPainter::WaitForPictures(double maxSeconds) {
+void ScreenPainter::FetchRequestedPictures(double maxSeconds) {
   using Clock = std::chrono::steady_clock;
   const auto startTime = Clock::now();
   const auto getRemainingSeconds = [&] {
@@ -63,24 +63,24 @@ void ScreenPainter::WaitForPictures(double maxSeconds) {
 // removes pictures that were drawn more recently.
 void ScreenPainter::EvictUnusedPictures() {
   for (const int64_t maxUnusedFrames : {3600, 600, 60, 1}) {
-    const bool needsMoreSpace = target_.Bytes() > target_.MemoryLimit() / 4 * 3;
+    const bool needsMoreSpace = target_.GetPictureBytes() > target_.MemoryLimit() / 4 * 3;
     if (needsMoreSpace) EvictPicturesNotDrawnSince(frameNumber_ - maxUnusedFrames);
   }
-  evictionThreshold_ = std::max(target_.MemoryLimit(), target_.Bytes() / 4 * 5);
+  evictionThreshold_ = std::max(target_.MemoryLimit(), target_.GetPictureBytes() / 4 * 5);
 }
 
 void ScreenPainter::EvictPicturesNotDrawnSince(int64_t oldestKeptFrame) {
   bool mustRemoveAll = false;
   const auto removeIfUnused = [&](const auto& image) {
-    if (image.region.picture < 0 || image.lastUsedFrame >= oldestKeptFrame) return false;
-    mustRemoveAll = mustRemoveAll || !target_.TryRemovePicture(image.region.picture);
+    if (image.region.textureIndex < 0 || image.lastUsedFrame >= oldestKeptFrame) return false;
+    mustRemoveAll = mustRemoveAll || !target_.TryRemovePicture(image.region.textureIndex);
     return !mustRemoveAll;
   };
   for (Images& images : images_)
-    std::erase_if(images.normal, removeIfUnused), std::erase_if(images.white, removeIfUnused);
+    std::erase_if(images.normal, removeIfUnused), std::erase_if(images.whiteSilhouettes, removeIfUnused);
   std::erase_if(glyphs_, [&](const auto& glyph) { return removeIfUnused(glyph.second); });
   if (!mustRemoveAll) return;
-  for (Images& images : images_) images.normal.clear(), images.white.clear();
+  for (Images& images : images_) images.normal.clear(), images.whiteSilhouettes.clear();
   glyphs_.clear();
   target_.RemoveAllPictures();
 }
@@ -92,10 +92,10 @@ void ScreenPainter::SetView(const Matrix& view) {
 
 // ---- pictures and glyphs of the target ----
 
-ScreenPainter::Image ScreenPainter::GetOrRequestImage(const Picture& picture, float scale, bool isWhite) {
+ScreenPainter::Image ScreenPainter::GetOrRequestImage(const Picture& picture, float scale, bool isWhiteSilhouette) {
   const size_t index = size_t(PictureStore::Index(picture));
   if (index >= images_.size()) images_.resize(std::max(index + 1, images_.size() * 2));
-  std::vector<Image>& images = isWhite ? images_[index].white : images_[index].normal;
+  std::vector<Image>& images = isWhiteSilhouette ? images_[index].whiteSilhouettes : images_[index].normal;
   Image* nearest = nullptr;
   const auto markUsed = [&](Image* image) {
     if (!image) return Image();
@@ -103,7 +103,7 @@ ScreenPainter::Image ScreenPainter::GetOrRequestImage(const Picture& picture, fl
     return *image;
   };
   for (Image& image : images) {
-    if (image.region.picture < 0) continue;
+    if (image.region.textureIndex < 0) continue;
     if (image.scale >= scale * 0.92f && image.scale <= scale * 1.6f) return markUsed(&image);
     if (!nearest || std::abs(image.scale - scale) < std::abs(nearest->scale - scale)) nearest = &image;
   }
@@ -120,13 +120,13 @@ ScreenPainter::Image ScreenPainter::GetOrRequestImage(const Picture& picture, fl
   if (source.svg.empty()) imageScale = std::min(imageScale, 1.f);  // the emoji font has no larger glyphs
   for (Image& image : images)
     if (image.scale == imageScale) {
-      arePicturesMissing_ |= image.region.picture < 0;
-      return markUsed(image.region.picture < 0 ? nearest : &image);
+      arePicturesMissing_ |= image.region.textureIndex < 0;
+      return markUsed(image.region.textureIndex < 0 ? nearest : &image);
     }
   arePicturesMissing_ = true;
-  pictureRequests_.push_back({int(index), imageScale, isWhite});
-  pixelMaker_.AddJob(int(pictureRequests_.size()) - 1, [name = picture.Name(), source, imageScale, isWhite] {
-    return MakePixels(name, source, imageScale, isWhite);
+  pictureRequests_.push_back({int(index), imageScale, isWhiteSilhouette});
+  pixelMaker_.AddJob(int(pictureRequests_.size()) - 1, [name = picture.Name(), source, imageScale, isWhiteSilhouette] {
+    return MakePixels(name, source, imageScale, isWhiteSilhouette);
   });
   const Image fallback = markUsed(nearest);
   images.push_back({imageScale});
@@ -134,11 +134,11 @@ ScreenPainter::Image ScreenPainter::GetOrRequestImage(const Picture& picture, fl
 }
 
 void ScreenPainter::AddRequestedImage(const PictureRequest& request, const Pixels& pixels) {
-  Images& images = images_[size_t(request.picture)];
-  for (Image& image : request.isWhite ? images.white : images.normal) {
-    const bool isRequested = image.scale == request.scale && image.region.picture < 0;
+  Images& images = images_[size_t(request.pictureIndex)];
+  for (Image& image : request.isWhiteSilhouette ? images.whiteSilhouettes : images.normal) {
+    const bool isRequested = image.scale == request.scale && image.region.textureIndex < 0;
     if (!isRequested) continue;
-    const ArtSource& source = PictureStore::Source(request.picture);
+    const ArtSource& source = PictureStore::Source(request.pictureIndex);
     image.region = target_.AddPicture(pixels);
     image.lastUsedFrame = frameNumber_;
     image.pixelsPerUnit.x = float(pixels.width) / source.size.x;
@@ -163,8 +163,8 @@ const ScreenPainter::CachedGlyph& ScreenPainter::GetOrAddGlyph(char32_t codePoin
 
 // ---- shapes ----
 
-void ScreenPainter::SetNextShapeStyle(int pictureIndex, SDL_BlendMode blend, bool isUnfiltered) {
-  nextShape_.picture = pictureIndex;
+void ScreenPainter::SetNextShapeStyle(int textureIndex, SDL_BlendMode blend, bool isUnfiltered) {
+  nextShape_.textureIndex = textureIndex;
   nextShape_.blend = blend;
   nextShape_.isUnfiltered = isUnfiltered;
 }
@@ -227,7 +227,7 @@ void ScreenPainter::PopClip() {
   if (clipAreas_.size() > 1) clipAreas_.pop_back();
 }
 
-// ---- fades ----
+// ---- opacity groups ----
 
 namespace {
 // Whether the shapes don't overlap. To save time, returns false for more than `maxCheckedShapes` shapes.
@@ -241,50 +241,51 @@ bool AreKnownNotToOverlap(std::span<const PaintedShape> shapes) {
 }
 }  // namespace
 
-void ScreenPainter::BeginFadeGroup(float alpha) {
-  openFadeIndices_.push_back(frame_.fades.size());
-  frame_.fades.push_back({.firstShape = int(frame_.shapes.size()), .alpha = std::clamp(alpha, 0.f, 1.f)});
+void ScreenPainter::BeginOpacityGroup(float alpha) {
+  openGroupIndices_.push_back(frame_.opacityGroups.size());
+  frame_.opacityGroups.push_back({.firstShape = int(frame_.shapes.size()), .alpha = std::clamp(alpha, 0.f, 1.f)});
 }
 
-void ScreenPainter::EndFadeGroup() {
-  const size_t fadeIndex = openFadeIndices_.back();
-  openFadeIndices_.pop_back();
-  PaintedFade& fade = frame_.fades[fadeIndex];
-  const std::span shapes = std::span(frame_.shapes).subspan(size_t(fade.firstShape));
-  const bool containsOtherFades = fadeIndex + 1 < frame_.fades.size();
+void ScreenPainter::EndOpacityGroup() {
+  const size_t groupIndex = openGroupIndices_.back();
+  openGroupIndices_.pop_back();
+  OpacityGroup& group = frame_.opacityGroups[groupIndex];
+  const std::span shapes = std::span(frame_.shapes).subspan(size_t(group.firstShape));
+  const bool containsOtherGroups = groupIndex + 1 < frame_.opacityGroups.size();
   // Shapes that don't overlap can fade separately, which is faster.
-  const bool canFadeEachShape = !containsOtherFades && (shapes.empty() || AreKnownNotToOverlap(shapes));
-  if (canFadeEachShape) {
+  const bool canFadeShapesSeparately = !containsOtherGroups && (shapes.empty() || AreKnownNotToOverlap(shapes));
+  if (canFadeShapesSeparately) {
     for (PaintedShape& shape : shapes) {
       if (shape.blend == SDL_BLENDMODE_NONE) shape.blend = SDL_BLENDMODE_BLEND;
       for (SDL_Vertex& corner : std::span(frame_.corners).subspan(size_t(shape.firstCorner), size_t(shape.cornerCount)))
-        corner.color.a = uint8_t(std::lround(float(corner.color.a) * fade.alpha));
+        corner.color.a = uint8_t(std::lround(float(corner.color.a) * group.alpha));
     }
-    return frame_.fades.pop_back();
+    return frame_.opacityGroups.pop_back();
   }
-  fade.endShape = int(frame_.shapes.size());
-  if (!shapes.empty()) fade.box = shapes[0].box;
-  for (const PaintedShape& shape : shapes) fade.box = fade.box.ExpandedTo(shape.box.min).ExpandedTo(shape.box.max);
+  group.endShape = int(frame_.shapes.size());
+  if (!shapes.empty()) group.box = shapes[0].box;
+  for (const PaintedShape& shape : shapes) group.box = group.box.ExpandedTo(shape.box.min).ExpandedTo(shape.box.max);
 }
 
 // ---- pictures ----
 
 // Calls `addFilledShape` with the picture, and during a flash also with a copy in the flash colour.
 template <class AddFilledShape>
-void ScreenPainter::AddNormalAndFlashShapes(const Picture& picture, const Matrix& toScreen, const Rect& area,
-                                            float scale, const PaintStyle& style, AddFilledShape addFilledShape) {
+void ScreenPainter::AddPictureAndFlashOverlay(const Picture& picture, const Matrix& toScreen, const Rect& area,
+                                              float scale, const PaintStyle& style, AddFilledShape addFilledShape) {
   if (style.tint.a == 0 || !(scale > 0)) return;
   const float flashRatio = std::clamp(style.flash, 0.f, 1.f);
-  for (const bool isWhite : {false, true}) {
-    const float opacity = isWhite ? flashRatio : 1 - flashRatio;
+  for (const bool isWhiteSilhouette : {false, true}) {
+    const float opacity = isWhiteSilhouette ? flashRatio : 1 - flashRatio;
     if (opacity <= 0) continue;
-    const Image image = GetOrRequestImage(picture, scale, isWhite);
-    if (image.region.picture < 0) {
+    const Image image = GetOrRequestImage(picture, scale, isWhiteSilhouette);
+    if (image.region.textureIndex < 0) {
       const Vec2 missingSize = VisibleBounds(toScreen, area).Size();
       missingPictureArea_ += missingSize.x * missingSize.y;
       continue;
     }
-    const Color color = isWhite ? style.flashColor.WithAlpha(float(style.tint.a) * flashRatio / 255) : style.tint;
+    const Color color =
+        isWhiteSilhouette ? style.flashColor.WithAlpha(float(style.tint.a) * flashRatio / 255) : style.tint;
     const bool isFullyOpaque = image.isOpaque && color.a == 255;
     const SDL_BlendMode blend = style.additive  ? SDL_BLENDMODE_ADD
                                 : isFullyOpaque ? SDL_BLENDMODE_NONE
@@ -319,7 +320,7 @@ void ScreenPainter::AddWholePicture(const Brush& brush, const Matrix& toScreen, 
     align(corner.x, right.x, image.size.x, low.x, high.x);
     align(corner.y, down.y, image.size.y, low.y, high.y);
   }
-  SetNextShapeStyle(image.region.picture, brush.blend, isUnfiltered);
+  SetNextShapeStyle(image.region.textureIndex, brush.blend, isUnfiltered);
   const Vec2 texelSize = image.region.texelSize;
   low = (image.region.corner + low).Times(texelSize), high = (image.region.corner + high).Times(texelSize);
   const SDL_Vertex corners[] = {{ToSdl(corner), brush.color, {low.x, low.y}},
@@ -334,7 +335,7 @@ void ScreenPainter::AddWholePicture(const Brush& brush, const Matrix& toScreen, 
 void ScreenPainter::AddPicturePart(const Brush& brush, const Matrix& toScreen, const Rect& targetArea,
                                    const Rect& sourceArea) {
   const Image& image = brush.image;
-  SetNextShapeStyle(image.region.picture, brush.blend);
+  SetNextShapeStyle(image.region.textureIndex, brush.blend);
   const Vec2 texelSize = image.region.texelSize;
   const Vec2 textureMin = (image.region.corner + sourceArea.min.Times(image.pixelsPerUnit)).Times(texelSize);
   const Vec2 textureMax = (image.region.corner + sourceArea.max.Times(image.pixelsPerUnit)).Times(texelSize);
@@ -350,26 +351,26 @@ void ScreenPainter::Draw(const Picture& picture, const Matrix& transform, const 
   const Matrix toScreen = ToScreen(transform);
   const Vec2 lowerLeft = -picture.Size().Times(picture.Pivot());
   const Rect area{lowerLeft, lowerLeft + picture.Size()};
-  AddNormalAndFlashShapes(picture, toScreen, area, GetScale(toScreen), style,
-                          [&](const Brush& brush) { AddWholePicture(brush, toScreen, area); });
+  AddPictureAndFlashOverlay(picture, toScreen, area, GetScale(toScreen), style,
+                            [&](const Brush& brush) { AddWholePicture(brush, toScreen, area); });
 }
 
-void ScreenPainter::DrawPicturePart(const Picture& picture, std::span<const Vec2> polygon, const Matrix& transform,
+void ScreenPainter::DrawPicturePart(const Picture& picture, std::span<const Vec2> cornerRatios, const Matrix& transform,
                                     const PaintStyle& style) {
-  if (polygon.size() < 3) return;
+  if (cornerRatios.size() < 3) return;
   const Matrix toScreen = ToScreen(transform);
   const Vec2 size = picture.Size(), lowerLeft = -size.Times(picture.Pivot());
-  AddNormalAndFlashShapes(
+  AddPictureAndFlashOverlay(
       picture, toScreen, {lowerLeft, lowerLeft + size}, GetScale(toScreen), style, [&](const Brush& brush) {
         const Image& image = brush.image;
-        SetNextShapeStyle(image.region.picture, brush.blend);
+        SetNextShapeStyle(image.region.textureIndex, brush.blend);
         const Vec2 texelSize = image.region.texelSize;
         constexpr size_t maxCorners = 16;
         SDL_Vertex corners[maxCorners];
-        const size_t cornerCount = std::min(polygon.size(), maxCorners);
+        const size_t cornerCount = std::min(cornerRatios.size(), maxCorners);
         for (size_t i = 0; i < cornerCount; ++i) {
-          const Vec2 positionInPicture = Vec2{polygon[i].x, 1 - polygon[i].y}.Times(size);
-          corners[i] = {ToSdl(toScreen.TransformPoint(lowerLeft + polygon[i].Times(size))), brush.color,
+          const Vec2 positionInPicture = Vec2{cornerRatios[i].x, 1 - cornerRatios[i].y}.Times(size);
+          corners[i] = {ToSdl(toScreen.TransformPoint(lowerLeft + cornerRatios[i].Times(size))), brush.color,
                         ToSdl((image.region.corner + positionInPicture.Times(image.pixelsPerUnit)).Times(texelSize))};
         }
         AddShape({corners, cornerCount});
@@ -383,8 +384,8 @@ void ScreenPainter::DrawStretched(const Picture& picture, const Rect& area, cons
   const Rect& border = picture.Border();
   if (border == Rect()) {
     const float stretch = std::max(areaSize.x / size.x, areaSize.y / size.y);
-    return AddNormalAndFlashShapes(picture, toScreen, area, GetScale(toScreen) * stretch, style,
-                                   [&](const Brush& brush) { AddWholePicture(brush, toScreen, area); });
+    return AddPictureAndFlashOverlay(picture, toScreen, area, GetScale(toScreen) * stretch, style,
+                                     [&](const Brush& brush) { AddWholePicture(brush, toScreen, area); });
   }
 
   // If the area is too small for the borders on opposite sides, all borders get smaller by the same ratio.
@@ -395,7 +396,7 @@ void ScreenPainter::DrawStretched(const Picture& picture, const Rect& area, cons
   const float y[] = {area.max.y, area.max.y - border.max.y * shrink, area.min.y + border.min.y * shrink, area.min.y};
   const float u[] = {0, border.min.x, size.x - border.max.x, size.x};
   const float v[] = {0, border.max.y, size.y - border.min.y, size.y};
-  AddNormalAndFlashShapes(picture, toScreen, area, GetScale(toScreen), style, [&](const Brush& brush) {
+  AddPictureAndFlashOverlay(picture, toScreen, area, GetScale(toScreen), style, [&](const Brush& brush) {
     for (int row = 0; row < 3; ++row)
       for (int column = 0; column < 3; ++column)
         if (x[column + 1] > x[column] && y[row] > y[row + 1])
@@ -443,8 +444,8 @@ void ScreenPainter::DrawGlyph(const TextLayout::Glyph& glyph, const Matrix& toSc
   const float ratio = screenSize / float(size);  // pixels of the screen per pixel of the cached glyph
   const CachedGlyph& cachedGlyph =
       GetOrAddGlyph(glyph.codePoint, size, outline > 0 ? std::max(1, int(std::lround(outline * scale / ratio))) : 0);
-  if (cachedGlyph.region.picture < 0) return;
-  SetNextShapeStyle(cachedGlyph.region.picture);
+  if (cachedGlyph.region.textureIndex < 0) return;
+  SetNextShapeStyle(cachedGlyph.region.textureIndex);
 
   const Vec2 glyphSize = cachedGlyph.size;
   const Vec2 penPosition = toScreen.TransformPoint(glyph.position + Vec2{shift, glyph.size * (1 - capHeight) / 2});

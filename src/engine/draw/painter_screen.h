@@ -17,18 +17,18 @@ class ScreenPainter final : public Painter {
 
   void BeginFrame(Color background);
   // Returns false if the frame lacks pictures whose pixels aren't ready yet.
-  bool EndFrame();
+  bool IsFrameComplete() const;
   // Returns how much of the screen the missing pictures would cover, from 0 to 1.
   float GetMissingRatio() const { return missingPictureArea_ / std::max(1.f, screenSize_.x * screenSize_.y); }
   bool Show() { return target_.Show(frame_); }  // returns false if nothing has changed since the last frame
   // Waits until the pixels of all requested pictures are ready, but at most `maxSeconds`.
-  void WaitForPictures(double maxSeconds = 1e9);
+  void FetchRequestedPictures(double maxSeconds = 1e9);
 
   Vec2 ScreenSize() const override { return screenSize_; }
   void SetView(const Matrix& view) override;
   const Matrix& View() const override { return view_; }
   void Draw(const Picture& picture, const Matrix& transform, const PaintStyle& style) override;
-  void DrawPicturePart(const Picture& picture, std::span<const Vec2> polygon, const Matrix& transform,
+  void DrawPicturePart(const Picture& picture, std::span<const Vec2> cornerRatios, const Matrix& transform,
                        const PaintStyle& style) override;
   void DrawStretched(const Picture& picture, const Rect& area, const Matrix& transform,
                      const PaintStyle& style) override;
@@ -38,14 +38,14 @@ class ScreenPainter final : public Painter {
   void DrawLine(std::span<const Vec2> points, float width, const Matrix& transform, Color color, bool closed) override;
   void PushClip(const Rect& area, const Matrix& transform) override;
   void PopClip() override;
-  void BeginFadeGroup(float alpha) override;
-  void EndFadeGroup() override;
+  void BeginOpacityGroup(float alpha) override;
+  void EndOpacityGroup() override;
 
  private:
   // The pixels of a picture in one size.
   struct Image {
     float scale = 0;                    // pixels per unit of art; 0: there is no picture
-    PaintTarget::TextureRegion region;  // region.picture is -1 until the pixels are ready
+    PaintTarget::TextureRegion region;  // region.textureIndex is -1 until the pixels are ready
     Vec2 pixelsPerUnit, size;
     bool isOpaque = false, isLarge = false;
     int64_t lastUsedFrame = 0;  // the last frame in which the picture was drawn
@@ -57,20 +57,20 @@ class ScreenPainter final : public Painter {
     SDL_BlendMode blend;
   };
   struct Images {
-    std::vector<Image> normal, white;
+    std::vector<Image> normal, whiteSilhouettes;
   };
   struct CachedGlyph {
-    PaintTarget::TextureRegion region;  // region.picture is -1 if the glyph is empty
+    PaintTarget::TextureRegion region;  // region.textureIndex is -1 if the glyph is empty
     Vec2 size, penPosition;
     int64_t lastUsedFrame = 0;
   };
   struct PictureRequest {
-    int picture;
+    int pictureIndex;
     float scale;
-    bool isWhite;
+    bool isWhiteSilhouette;
   };
 
-  Image GetOrRequestImage(const Picture& picture, float scale, bool isWhite);
+  Image GetOrRequestImage(const Picture& picture, float scale, bool isWhiteSilhouette);
   const CachedGlyph& GetOrAddGlyph(char32_t codePoint, int fontPixels, int outlinePixels);
   void AddRequestedImage(const PictureRequest& request, const Pixels& pixels);
   void EvictUnusedPictures();
@@ -78,14 +78,14 @@ class ScreenPainter final : public Painter {
 
   Rect VisibleBounds(const Matrix& toScreen, const Rect& area) const;
   template <class AddFilledShape>
-  void AddNormalAndFlashShapes(const Picture& picture, const Matrix& toScreen, const Rect& area, float scale,
-                               const PaintStyle& style, AddFilledShape addFilledShape);
+  void AddPictureAndFlashOverlay(const Picture& picture, const Matrix& toScreen, const Rect& area, float scale,
+                                 const PaintStyle& style, AddFilledShape addFilledShape);
   void AddWholePicture(const Brush& brush, const Matrix& toScreen, const Rect& area);
   void AddPicturePart(const Brush& brush, const Matrix& toScreen, const Rect& targetArea, const Rect& sourceArea);
   void AddShape(std::span<const SDL_Vertex> corners);
   void DrawGlyph(const TextLayout::Glyph& glyph, const Matrix& toScreen, float shift, float scale, float outline,
                  SDL_Color color);
-  void SetNextShapeStyle(int pictureIndex, SDL_BlendMode blend = SDL_BLENDMODE_BLEND, bool isUnfiltered = false);
+  void SetNextShapeStyle(int textureIndex, SDL_BlendMode blend = SDL_BLENDMODE_BLEND, bool isUnfiltered = false);
   Matrix ToScreen(const Matrix& transform) const { return screenView_ * transform; }
 
   PaintTarget& target_;
@@ -100,7 +100,7 @@ class ScreenPainter final : public Painter {
   float layoutScale_ = 1;        // pixels per unit of layouts
   Matrix view_, screenView_;     // in screenView_, y grows downwards, as in pictures
   std::vector<Rect> clipAreas_;  // only the last clip area is active
-  std::vector<size_t> openFadeIndices_;
+  std::vector<size_t> openGroupIndices_;
   std::vector<SDL_Vertex> clippedCorners_[2];
   std::vector<Vec2> points_;
   bool arePicturesMissing_ = false;

@@ -4,7 +4,7 @@
 
 uint64_t HashOf(const PaintedShape& shape, const PaintedFrame& frame) {
   constexpr uint64_t factor = 0x9e3779b97f4a7c15;
-  uint64_t hash = uint64_t(shape.picture) << 32 | uint64_t(shape.blend) << 1 | uint64_t(shape.isUnfiltered);
+  uint64_t hash = uint64_t(shape.textureIndex) << 32 | uint64_t(shape.blend) << 1 | uint64_t(shape.isUnfiltered);
   const auto addToHash = [&](uint64_t low, uint64_t high) {
     hash = (hash ^ (high << 32 | low)) * factor;
     hash ^= hash >> 29;

@@ -9,7 +9,7 @@
 
 // A convex shape, filled with a picture or with the colours of its corners.
 struct PaintedShape {
-  int picture = -1;  // -1: none
+  int textureIndex = -1;  // -1: none
   SDL_BlendMode blend = SDL_BLENDMODE_BLEND;
   bool isUnfiltered = false;  // drawn pixel by pixel, without filtering
   int firstCorner = 0, cornerCount = 0;
@@ -17,48 +17,48 @@ struct PaintedShape {
 };
 
 // Shapes that become transparent together, like a single picture.
-struct PaintedFade {
+struct OpacityGroup {
   int firstShape = 0, endShape = 0;  // indices of the shapes: firstShape <= index < endShape
   float alpha = 1;
-  Rect box;  // contains all shapes of the fade
+  Rect box;  // contains all shapes of the group
 };
 
 struct PaintedFrame {
   Color background;
   std::vector<PaintedShape> shapes;  // from back to front
   std::vector<SDL_Vertex> corners;
-  std::vector<PaintedFade> fades;  // in the order in which they begin; fades may be nested
+  std::vector<OpacityGroup> opacityGroups;  // in the order in which they begin; groups may be nested
 };
 
-// Calls functions when fades begin and end, while a target draws the shapes of a frame.
-class FadeTracker {
+// Calls functions when opacity groups begin and end, while a target draws the shapes of a frame.
+class OpacityGroupTracker {
  public:
-  explicit FadeTracker(const PaintedFrame& frame) : fades_(frame.fades) {}
+  explicit OpacityGroupTracker(const PaintedFrame& frame) : groups_(frame.opacityGroups) {}
 
   // Must be called with the index of each shape before the shape is drawn, and at the end with the number of shapes.
-  // The second argument of `onBegin` and `onEnd` is the number of surrounding fades.
+  // The second argument of `onBegin` and `onEnd` is the number of surrounding groups.
   template <class Begin, class End>
   void MoveTo(int shape, Begin onBegin, End onEnd) {
-    for (; !openFades_.empty() && openFades_.back()->endShape <= shape; openFades_.pop_back())
-      onEnd(*openFades_.back(), openFades_.size() - 1);
-    for (; nextFade_ < fades_.size() && fades_[nextFade_].firstShape <= shape; ++nextFade_) {
-      if (fades_[nextFade_].endShape <= shape) continue;
-      onBegin(fades_[nextFade_], openFades_.size());
-      openFades_.push_back(&fades_[nextFade_]);
+    for (; !openGroups_.empty() && openGroups_.back()->endShape <= shape; openGroups_.pop_back())
+      onEnd(*openGroups_.back(), openGroups_.size() - 1);
+    for (; nextGroup_ < groups_.size() && groups_[nextGroup_].firstShape <= shape; ++nextGroup_) {
+      if (groups_[nextGroup_].endShape <= shape) continue;
+      onBegin(groups_[nextGroup_], openGroups_.size());
+      openGroups_.push_back(&groups_[nextGroup_]);
     }
   }
-  bool IsOpen() const { return !openFades_.empty(); }
+  bool IsOpen() const { return !openGroups_.empty(); }
 
  private:
-  const std::vector<PaintedFade>& fades_;
-  std::vector<const PaintedFade*> openFades_;
-  size_t nextFade_ = 0;
+  const std::vector<OpacityGroup>& groups_;
+  std::vector<const OpacityGroup*> openGroups_;
+  size_t nextGroup_ = 0;
 };
 
 class PaintTarget {
  public:
   struct TextureRegion {
-    int picture = -1;
+    int textureIndex = -1;
     // `corner` is the region's upper left, in pixels. `texelSize` is the size of a pixel in texture coordinates.
     Vec2 corner, texelSize;
   };
@@ -68,10 +68,10 @@ class PaintTarget {
   virtual int MaxPictureSide() const = 0;  // the maximum width and height of a picture, in pixels
 
   virtual TextureRegion AddPicture(const Pixels& pixels) = 0;
-  virtual size_t MemoryLimit() const = 0;  // in bytes, for all pictures; a single frame may need more
-  virtual size_t Bytes() const = 0;        // the memory that all pictures use now
+  virtual size_t MemoryLimit() const = 0;      // in bytes, for all pictures; a single frame may need more
+  virtual size_t GetPictureBytes() const = 0;  // the memory that all pictures use now
   // Returns false if this target can't remove single pictures.
-  virtual bool TryRemovePicture(int pictureIndex) = 0;
+  virtual bool TryRemovePicture(int textureIndex) = 0;
   virtual void RemoveAllPictures() = 0;
 
   // Draws what has changed since the last frame. Returns false if nothing has changed.

@@ -256,10 +256,10 @@ Pixels Rasterise(const std::string& name, const ArtSource& art, float scale) {
 }
 }  // namespace
 
-Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bool isWhite) {
+Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bool isWhiteSilhouette) {
   const bool isEmoji = art.svg.empty();
   std::string cacheKey =
-      fmt::format("{} {} {} {} {}", formatVersion, isEmoji ? name : art.svg, art.size.x, scale, isWhite);
+      fmt::format("{} {} {} {} {}", formatVersion, isEmoji ? name : art.svg, art.size.x, scale, isWhiteSilhouette);
   if (isEmoji || art.svg.find(emojiTag) != art.svg.npos)
     cacheKey += EmojiFontId();  // another font gives other pictures
   const std::string cachePath = GetPictureCachePath(cacheKey);
@@ -274,7 +274,7 @@ Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bo
     pixels = Rasterise(name, art, scale);
     MakeEdgesOpaque(pixels);
   }
-  if (isWhite)
+  if (isWhiteSilhouette)
     for (uint32_t& pixel : pixels.data) pixel |= 0xffffff;
   WriteCachedPixels(cachePath, pixels);
   return pixels;

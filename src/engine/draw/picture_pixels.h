@@ -31,8 +31,8 @@ inline constexpr Vec2 size{136 + 2 * outline, 128 + 2 * outline};
 }  // namespace emoji
 
 // Returns the pixels of a picture, from the cache if possible. `scale` is the number of pixels per unit of art. If
-// `isWhite` is true, the picture becomes white, as needed for a flash.
-Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bool isWhite);
+// `isWhiteSilhouette` is true, the picture becomes white, as needed for a flash.
+Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bool isWhiteSilhouette);
 
 bool IsOpaque(const Pixels& pixels);
 

@@ -18,7 +18,7 @@ class LayoutBuilder {
   TextLayout Build(std::string_view text) {
     layout_.glyphs.reserve(text.size());
     for (size_t at = 0; at < text.size();) {
-      if (text[at] == '<' && !style_.plain && ReadTag(text, at)) continue;
+      if (text[at] == '<' && !style_.ignoresTags && ReadTag(text, at)) continue;
       const char32_t codePoint = NextCodePoint(text, at);
       if (codePoint == '\n')
         EndParagraph();

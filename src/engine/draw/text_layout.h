@@ -1,5 +1,5 @@
 // Lays out texts. A text may contain the tags <color=#ff0000>..</color>, <size=40>..</size> and <sprite=icon/gold>. If
-// `plain` is set in the TextStyle, tags are shown as ordinary letters. Names of players need this.
+// `ignoresTags` is set in the TextStyle, tags are shown as ordinary letters. Names of players need this.
 #pragma once
 
 #include <string>
@@ -19,8 +19,8 @@ struct TextStyle {
   Color outlineColor{0x3b, 0x2a, 0x20, 255};
   TextAlign align = TextAlign::Center;
   float lineSpacing = 1.15f;
-  bool plain = false;
-  FIELDS(size, color, outline, outlineColor, align, lineSpacing, plain)
+  bool ignoresTags = false;
+  FIELDS(size, color, outline, outlineColor, align, lineSpacing, ignoresTags)
 };
 
 // The line breaks of a text, and the positions and sizes of its glyphs. The layout is the same with and without a

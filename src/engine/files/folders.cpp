@@ -22,7 +22,7 @@ namespace files = std::filesystem;
 namespace {
 constexpr const char* appName = "hearth-and-horde";
 
-std::string& RootOfTemporaryFolders() {  // the path is "" if no TemporaryFolders exists
+std::string& TestDataRoot() {  // the path is "" if no TemporaryFolders exists
   static std::string root;
   return root;
 }
@@ -54,8 +54,8 @@ void LogErrorOnce(const std::string& error) {
   LogError("{}", error);
 }
 
-std::string GetAppFolder(const char* environmentVariable, const char* folderInHome, const char* folderInTemporaryRoot) {
-  if (!RootOfTemporaryFolders().empty()) return RootOfTemporaryFolders() + folderInTemporaryRoot;
+std::string GetAppFolder(const char* environmentVariable, const char* folderInHome, const char* folderInTestRoot) {
+  if (!TestDataRoot().empty()) return TestDataRoot() + folderInTestRoot;
   std::string parentFolder;
   const char* customFolder = std::getenv(environmentVariable);
   const bool isAbsolutePath = customFolder && *customFolder == '/';
@@ -76,7 +76,7 @@ std::string JoinPath(const std::string& folder, std::string_view fileName) {
 
 std::string GetDataPath(std::string_view fileName) {
   const std::string folder = GetAppFolder("XDG_DATA_HOME", "/.local/share", "/data");
-  MakeFolder(folder);  // logs no error, because Store::Open logs it
+  MakeFolder(folder);  // logs no error, because KeyValueStore::Open logs it
   return JoinPath(folder, fileName);
 }
 
@@ -86,14 +86,14 @@ std::string GetCachePath(std::string_view fileName) {
   return JoinPath(folder, fileName);
 }
 
-TemporaryFolders::TemporaryFolders() : previousRoot_(RootOfTemporaryFolders()) {
+TemporaryFolders::TemporaryFolders() : previousRoot_(TestDataRoot()) {
   root_ = (files::temp_directory_path() / (std::string(appName) + "-XXXXXX")).string();
   if (!mkdtemp(root_.data())) LogError("{}: {}", root_, GetLastErrorText());
-  RootOfTemporaryFolders() = root_;
+  TestDataRoot() = root_;
 }
 
 TemporaryFolders::~TemporaryFolders() {
-  RootOfTemporaryFolders() = previousRoot_;
+  TestDataRoot() = previousRoot_;
   std::error_code error;
   files::remove_all(root_, error);
 }

@@ -49,7 +49,7 @@ struct Http::Request {
   }
 
   // A form field whose name ends with ":" is sent as a header. Returns false for all other fields.
-  bool TryAddAsHeader(const std::string& name, const std::string& value) {
+  bool AddHeaderIfNameEndsWithColon(const std::string& name, const std::string& value) {
     if (!name.ends_with(':')) return false;
     headers = curl_slist_append(headers, (name + " " + value).c_str());
     return true;
@@ -70,7 +70,7 @@ struct Http::Request {
   bool isTooLong = false, isPaused = false, hasEnded = false;
 };
 
-bool Http::IsLocalAddress(const std::string& address) {
+bool Http::IsAddressOfThisComputer(const std::string& address) {
   CURLU* parsedAddress = curl_url();
   char* host = nullptr;
   bool isThisComputer = false;
@@ -114,7 +114,7 @@ void Http::Fetch(const std::string& address, float timeoutSeconds, Callback onRe
   StartRequest(std::make_unique<Request>(*this, address, timeoutSeconds, std::move(onResponse)));
 }
 
-void Http::Post(const std::string& address, const Form& form, float timeoutSeconds, Callback onResponse) {
+void Http::Post(const std::string& address, const Form& headersAndFields, float timeoutSeconds, Callback onResponse) {
   auto request = std::make_unique<Request>(*this, address, timeoutSeconds, std::move(onResponse));
   std::string body;
   const auto appendEscaped = [&](const std::string& text) {
@@ -122,8 +122,8 @@ void Http::Post(const std::string& address, const Form& form, float timeoutSecon
     if (escaped) body += escaped;
     curl_free(escaped);
   };
-  for (const auto& [name, value] : form) {
-    if (request->TryAddAsHeader(name, value)) continue;
+  for (const auto& [name, value] : headersAndFields) {
+    if (request->AddHeaderIfNameEndsWithColon(name, value)) continue;
     if (!body.empty()) body += '&';
     appendEscaped(name);
     body += '=';
@@ -134,12 +134,12 @@ void Http::Post(const std::string& address, const Form& form, float timeoutSecon
   StartRequest(std::move(request));
 }
 
-void Http::Post(const std::string& address, const Form& form, const HttpFile& file, float timeoutSeconds,
+void Http::Post(const std::string& address, const Form& headersAndFields, const HttpFile& file, float timeoutSeconds,
                 Callback onResponse) {
   auto request = std::make_unique<Request>(*this, address, timeoutSeconds, std::move(onResponse));
   request->formParts = curl_mime_init(request->curl);
-  for (const auto& [name, value] : form) {
-    if (request->TryAddAsHeader(name, value)) continue;
+  for (const auto& [name, value] : headersAndFields) {
+    if (request->AddHeaderIfNameEndsWithColon(name, value)) continue;
     curl_mimepart* fieldPart = curl_mime_addpart(request->formParts);
     curl_mime_name(fieldPart, name.c_str());
     curl_mime_data(fieldPart, value.data(), value.size());
@@ -182,7 +182,7 @@ void Http::Send(Request& request) {
   CURL* curl = request.curl;
   curl_easy_setopt(curl, CURLOPT_MAXAGE_CONN, long(maxIdleTime.count()));
   curl_easy_setopt(curl, CURLOPT_FRESH_CONNECT, long(mustOpenNewConnection));
-  const bool isThisComputer = IsLocalAddress(request.address);
+  const bool isThisComputer = IsAddressOfThisComputer(request.address);
   const auto remainingTime = std::chrono::duration_cast<std::chrono::milliseconds>(request.deadline - Clock::now());
   curl_easy_setopt(curl, CURLOPT_URL, request.address.c_str());
   curl_easy_setopt(curl, CURLOPT_TIMEOUT_MS, std::max(1L, long(remainingTime.count())));

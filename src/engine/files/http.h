@@ -42,7 +42,7 @@ class Http {
 
   static Http& Get();
   // Whether the address belongs to this computer, for example "http://localhost:8080/". Doesn't use the network.
-  static bool IsLocalAddress(const std::string& address);
+  static bool IsAddressOfThisComputer(const std::string& address);
   Http();
   ~Http();
   Http(const Http&) = delete;
@@ -50,8 +50,8 @@ class Http {
   // Fetch sends a GET request, and Post sends a form. `timeoutSeconds` is the time limit for the request and all its
   // redirects together. `onResponse` may be empty.
   void Fetch(const std::string& address, float timeoutSeconds, Callback onResponse);
-  void Post(const std::string& address, const Form& form, float timeoutSeconds, Callback onResponse);
-  void Post(const std::string& address, const Form& form, const HttpFile& file, float timeoutSeconds,
+  void Post(const std::string& address, const Form& headersAndFields, float timeoutSeconds, Callback onResponse);
+  void Post(const std::string& address, const Form& headersAndFields, const HttpFile& file, float timeoutSeconds,
             Callback onResponse);
 
   void Update();  // must be called once in each frame

@@ -19,7 +19,7 @@ std::string InsertSetting(const std::string& fileText, std::string_view name, st
        bracePosition = fileText.find('{', bracePosition + 1)) {
     std::string newFileText = fileText;
     newFileText.insert(bracePosition + 1, line);
-    const auto newFile = DataFile::Parse(newFileText, "", DataStyle::Save);
+    const auto newFile = DataFile::Parse(newFileText, "", DataSource::Save);
     const bool isBraceInComment = !IsMap(*newFile) || !newFile->Root()->Find(name);
     if (!isBraceInComment) return newFileText;
   }
@@ -39,7 +39,7 @@ void Settings::Open(const std::string& path) {
   const std::optional<std::string> text = ReadFile(path, &error);
   loadedText_ = text.value_or("{\n}\n");
   loadedFile_ = DataFile::Parse(loadedText_, path);
-  isFileValid_ = error.empty() && IsMap(*DataFile::Parse(loadedText_, path, DataStyle::Save));
+  isFileValid_ = error.empty() && IsMap(*DataFile::Parse(loadedText_, path, rejectErrors));
   if (!error.empty()) LogError("{}: {}", path, error);
   if (loadedFile_->Root() && !IsMap(*loadedFile_)) loadedFile_->Root()->ReportError("expected {...}");
 }
@@ -48,7 +48,7 @@ const DataNode* Settings::Find(std::string_view name) const {
   return loadedFile_ && IsMap(*loadedFile_) ? loadedFile_->Root()->Find(name) : nullptr;
 }
 
-void Settings::ReportUnknownNames(std::span<const std::string_view> knownNames) const {
+void Settings::ReportUnknownAndRepeatedNames(std::span<const std::string_view> knownNames) const {
   if (!loadedFile_ || !IsMap(*loadedFile_)) return;
   std::set<std::string_view> foundNames;
   for (const DataNode& member : *loadedFile_->Root()) {
@@ -59,24 +59,24 @@ void Settings::ReportUnknownNames(std::span<const std::string_view> knownNames) 
   }
 }
 
-bool Settings::Add(std::string_view name, std::string_view value) {
+bool Settings::AddMissingSetting(std::string_view name, std::string_view valueIfMissing) {
   if (path_.empty()) return false;  // Open hasn't been called
   // Reads the file again, because the player may have edited the file while the game runs.
   std::string error;
   const std::string textOnDisk = ReadFile(path_, &error).value_or(loadedText_);
-  const auto fileOnDisk = DataFile::Parse(textOnDisk, path_, DataStyle::Save);
+  const auto fileOnDisk = DataFile::Parse(textOnDisk, path_, rejectErrors);
   const bool isDamaged = !isFileValid_ || !error.empty() || !IsMap(*fileOnDisk);
   if (isDamaged || Has(name)) {
     LogError("{}: \"{}\" can't be added to {}", path_, name,
              isDamaged ? "a damaged file" : "a file that already has it");
     return false;
   }
-  std::string valueInFile(value);
+  std::string valueInFile(valueIfMissing);
   const DataNode* settingOnDisk = fileOnDisk->Root()->Find(name);
-  if (settingOnDisk && !Read(valueInFile, *settingOnDisk, DataStyle::Save)) return false;
+  if (settingOnDisk && !Read(valueInFile, *settingOnDisk, rejectErrors)) return false;
   if (!settingOnDisk) error = ReplaceFile(path_, InsertSetting(textOnDisk, name, valueInFile));
   if (!error.empty()) LogError("{}: can't be written: {}", path_, error);
   loadedText_ = InsertSetting(loadedText_, name, valueInFile);
-  loadedFile_ = DataFile::Parse(loadedText_, path_, DataStyle::Save);
+  loadedFile_ = DataFile::Parse(loadedText_, path_, rejectErrors);
   return error.empty();
 }

@@ -42,7 +42,7 @@ class Settings {
   T GetValue(std::string_view name, T defaultValue = {}) const {
     const DataNode* node = Find(name);
     T value{};
-    if (node && Read(value, *node, DataStyle::Save)) return value;
+    if (node && Read(value, *node, rejectErrors)) return value;
     if (node && reportedNames_.emplace(name).second)
       node->ReportError("\"" + std::string(name) + "\" has the wrong kind of value");
     return defaultValue;
@@ -54,12 +54,15 @@ class Settings {
   }
 
   // Adds a new setting to the file, for example an encryption key. Returns false if the setting can't be added.
-  bool Add(std::string_view name, std::string_view value);
+  bool AddMissingSetting(std::string_view name, std::string_view valueIfMissing);
 
   // Logs a warning for each name in the file that isn't in `knownNames`, and for each name that occurs twice.
-  void ReportUnknownNames(std::span<const std::string_view> knownNames) const;
+  void ReportUnknownAndRepeatedNames(std::span<const std::string_view> knownNames) const;
 
  private:
+  // Faulty texts aren't repaired, and they aren't logged, because they may be secret.
+  static constexpr DataSource rejectErrors = DataSource::Save;
+
   const DataNode* Find(std::string_view name) const;
   std::string path_, loadedText_;
   std::unique_ptr<DataFile> loadedFile_;

@@ -35,15 +35,15 @@ struct SoundEntry {
 namespace synth {
 RANGES(Tone, {"volume", 0, 10}, {"startTime", 0, 30}, {"pitch", 1, 20000}, {"bend", -60, 60}, {"bendTime", 0, 30},
        {"vibrato", 0, 24}, {"vibratoRate", 0, 100}, {"detune", -1200, 1200}, {"attack", 0, 30}, {"decay", 0.001, 30},
-       {"sustain", 0, 1}, {"hold", 0, 30}, {"release", 0, 30}, {"fm", 0, 100}, {"fmRatio", 0.01, 100},
+       {"sustain", 0, 1}, {"secondsUntilRelease", 0, 30}, {"release", 0, 30}, {"fm", 0, 100}, {"fmRatio", 0.01, 100},
        {"fmDecay", 0, 30}, {"cutoff", 20, 20000}, {"resonance", 0, 1}, {"sweep", -10, 10}, {"sweepTime", 0, 30},
-       {"repetitions", 1, 500}, {"gap", 0.001, 10}, {"gapVariation", 0, 1}, {"repetitionGain", 0, 2},
-       {"steps", -60, 60})
+       {"repetitions", 1, 500}, {"repetitionInterval", 0.001, 10}, {"intervalVariation", 0, 1},
+       {"repetitionGain", 0, 2}, {"semitonesByRepetition", -60, 60})
 RANGES(SoundRecipe, {"level", -60, 0}, {"pitch", 0.1, 10}, {"pitchVariation", 0, 24}, {"drive", 0, 20},
-       {"reverb", 0, 2}, {"reverbSeconds", 0.01, 10})
-RANGES(TunePlayer, {"level", -60, 20}, {"pan", -1, 1}, {"reverb", 0, 2}, {"hold", 0.01, 2})
-RANGES(Tune, {"level", -60, 0}, {"tempo", 20, 400}, {"beats", 1, 16}, {"swing", 0.1, 0.9}, {"ending", 0, 30},
-       {"reverbSeconds", 0.01, 10})
+       {"reverbVolume", 0, 2}, {"reverbSeconds", 0.01, 10})
+RANGES(Musician, {"level", -60, 20}, {"pan", -1, 1}, {"reverbVolume", 0, 2}, {"hold", 0.01, 2})
+RANGES(Tune, {"level", -60, 0}, {"tempo", 20, 400}, {"beatsPerBar", 1, 16}, {"swing", 0.1, 0.9},
+       {"endingSeconds", 0, 30}, {"reverbSeconds", 0.01, 10})
 }  // namespace synth
 
 namespace {
@@ -88,7 +88,7 @@ class Catalogue {
     for (const auto& [name, node] : recipeNodes) {
       SoundEntry& entry = entries_[std::string(name)];
       ReadRecipe(entry.recipe, *node, recipeNodes);
-      entry.length = GetRecipeSeconds(entry.recipe);
+      entry.length = GetSoundSeconds(entry.recipe);
       if (entry.length <= 0) node->ReportError(fmt::format("\"{}\" has no \"tones\": it is silent", name));
       if (entry.length > maxEffectSeconds)
         node->ReportError(
@@ -100,11 +100,11 @@ class Catalogue {
         if (const auto file = DataFile::Load(AssetPath(folder + "/" + name + ".json")); file && file->Root()) {
           SoundEntry& entry = entries_[name];
           Read(entry.tune.emplace(), *file->Root());
-          entry.length = Length(*entry.tune);
+          entry.length = GetTuneSeconds(*entry.tune);
           synth::ReportTuneErrors(*entry.tune, instruments_, [&](std::string_view word, std::string_view error) {
             FindNodeWithWord(*file->Root(), word)->ReportError(fmt::format("\"{}\": {}", word, error));
           });
-          if (entry.tune->players.empty() || entry.length <= 0) file->Root()->ReportError("it is silent");
+          if (entry.tune->musicians.empty() || entry.length <= 0) file->Root()->ReportError("it is silent");
         }
     for (auto& [name, entry] : entries_) entry.name = name;
   }
@@ -162,11 +162,13 @@ void SilenceAudioLibraryErrors() {
     reinterpret_cast<int (*)(decltype(&IgnoreAudioLibraryError))>(setErrorHandler)(&IgnoreAudioLibraryError);
 }
 
-class Speakers {
+class SoundSystem {
  public:
   struct Recorder {};
-  explicit Speakers(Recorder) : retrySeconds_(0), isRecorder_(true), state_(State::Open) { MakeFolder(folder_); }
-  explicit Speakers(double retrySeconds) : retrySeconds_(retrySeconds) {
+  explicit SoundSystem(Recorder) : secondsBetweenRetries_(0), isRecorder_(true), state_(State::Open) {
+    MakeFolder(folder_);
+  }
+  explicit SoundSystem(double secondsBetweenRetries) : secondsBetweenRetries_(secondsBetweenRetries) {
     MakeFolder(folder_);
     SilenceAudioLibraryErrors();
     for (const auto& [name, entry] : Catalogue::Get().Entries())
@@ -222,7 +224,8 @@ class Speakers {
       }
       state_ = device_ ? State::Open : State::Silent;
       stateChanged_.notify_all();
-    } while (!stateChanged_.wait_for(lock, stop, retrySeconds_, [] { return false; }) && !stop.stop_requested());
+    } while (!stateChanged_.wait_for(lock, stop, secondsBetweenRetries_, [] { return false; }) &&
+             !stop.stop_requested());
     lock.unlock();
     if (device_) SDL_CloseAudioDevice(device_);
     SDL_AudioQuit();
@@ -238,7 +241,8 @@ class Speakers {
     requested.channels = 2;
     requested.samples = 1024;
     requested.callback = [](void* self, Uint8* out, int bytes) {
-      Mixer().Mix(reinterpret_cast<float*>(out), bytes / int(2 * sizeof(float)), static_cast<Speakers*>(self)->rate_);
+      Mixer().Mix(reinterpret_cast<float*>(out), bytes / int(2 * sizeof(float)),
+                  static_cast<SoundSystem*>(self)->rate_);
     };
     requested.userdata = this;
     const SDL_AudioDeviceID device =
@@ -284,7 +288,7 @@ class Speakers {
     std::weak_ptr<SoundClip> clip;  // if null, the samples are only added to the cache
   };
   const std::string folder_ = GetCachePath("sounds");
-  const std::chrono::duration<double> retrySeconds_;
+  const std::chrono::duration<double> secondsBetweenRetries_;
   const bool isRecorder_ = false;
   std::string driver_;  // the first driver that worked; no other driver is used after that
   std::atomic<int> rate_ = 48000;
@@ -299,18 +303,18 @@ class Speakers {
 };
 
 // Returns null before OpenSpeakers or OpenRecorder is called, and after CloseSpeakers.
-std::unique_ptr<Speakers>& GetSpeakers() {
-  // Creates the Catalogue and the Mixer first, so that they are destroyed after the speakers.
+std::unique_ptr<SoundSystem>& GetSoundSystem() {
+  // Creates the Catalogue and the Mixer first, so that they are destroyed after the sound system.
   const auto createObjectsThatOutliveSpeakers = [] {
     Catalogue::Get();
     Mixer();
   };
   createObjectsThatOutliveSpeakers();
-  static std::unique_ptr<Speakers> speakers;
-  return speakers;
+  static std::unique_ptr<SoundSystem> soundSystem;
+  return soundSystem;
 }
 
-bool HasAudioDevice() { return GetSpeakers() && !GetSpeakers()->HasNoDevice(); }
+bool IsAudioDeviceOpenOrOpening() { return GetSoundSystem() && !GetSoundSystem()->HasNoDevice(); }
 }  // namespace
 
 bool PlayingSound::IsPlaying() const { return Mixer().IsPlaying(id_); }
@@ -322,20 +326,20 @@ void PlayingSound::SetMuted(bool muted) const { Mixer().SetMuted(id_, muted); }
 Sound::Sound(std::string_view name) : catalogueEntry_(Catalogue::Get().Find(name)) {
   if (!catalogueEntry_)
     LogError("there is no sound \"{}\"", name);
-  else if (HasAudioDevice() && !catalogueEntry_->IsMusic())
-    clip_ = GetSpeakers()->Load(*catalogueEntry_);
+  else if (IsAudioDeviceOpenOrOpening() && !catalogueEntry_->IsMusic())
+    clip_ = GetSoundSystem()->Load(*catalogueEntry_);
 }
 
 float Sound::Length() const { return catalogueEntry_ ? catalogueEntry_->length : 0; }
-bool Sound::IsTune() const { return catalogueEntry_ && catalogueEntry_->tune; }
+bool Sound::IsMusicOrJingle() const { return catalogueEntry_ && catalogueEntry_->tune; }
 
 PlayingSound Sound::Play(const SoundSettings& settings) const {
   if (!catalogueEntry_) return {};
   auto clip = clip_;
   if (!clip) {
-    const bool canBeHeardLater = GetSpeakers() && settings.loop;  // when a device is found
-    const bool needsSamples = HasAudioDevice() || canBeHeardLater;
-    clip = needsSamples ? GetSpeakers()->Load(*catalogueEntry_) : std::make_shared<const SoundClip>();
+    const bool canBeHeardLater = GetSoundSystem() && settings.loop;  // when a device is found
+    const bool needsSamples = IsAudioDeviceOpenOrOpening() || canBeHeardLater;
+    clip = needsSamples ? GetSoundSystem()->Load(*catalogueEntry_) : std::make_shared<const SoundClip>();
   }
   SoundSettings variedSettings = settings;
   if (catalogueEntry_->recipe.pitchVariation > 0) {
@@ -361,28 +365,28 @@ std::vector<std::string> Sound::Names() {
   return names;
 }
 
-void OpenSpeakers(double retrySeconds) {
+void OpenSpeakers(double secondsBetweenRetries) {
   Mixer().StopAll();
-  std::unique_ptr<Speakers>& speakers = GetSpeakers();
-  speakers.reset();
-  speakers = std::make_unique<Speakers>(retrySeconds);
+  std::unique_ptr<SoundSystem>& soundSystem = GetSoundSystem();
+  soundSystem.reset();
+  soundSystem = std::make_unique<SoundSystem>(secondsBetweenRetries);
 }
 
-void CloseSpeakers() { GetSpeakers().reset(); }
+void CloseSpeakers() { GetSoundSystem().reset(); }
 
 void OpenRecorder() {
   Mixer().StopAll();
-  GetSpeakers() = std::make_unique<Speakers>(Speakers::Recorder{});
+  GetSoundSystem() = std::make_unique<SoundSystem>(SoundSystem::Recorder{});
 }
 
-void Record(float* allSounds, float* musicOnly, int frameCount) {
-  if (!GetSpeakers()->IsPaused()) return Mixer().Mix(allSounds, frameCount, soundRate, musicOnly);
+void MixForRecording(float* allSounds, float* musicOnly, int frameCount) {
+  if (!GetSoundSystem()->IsPaused()) return Mixer().Mix(allSounds, frameCount, soundSampleRate, musicOnly);
   std::fill_n(allSounds, 2 * frameCount, 0.0f);
   std::fill_n(musicOnly, 2 * frameCount, 0.0f);
 }
 
 void SetSpeakersPaused(bool paused) {
-  if (GetSpeakers()) GetSpeakers()->Pause(paused);
+  if (GetSoundSystem()) GetSoundSystem()->Pause(paused);
 }
 
 size_t GetSoundMemoryBytes() {

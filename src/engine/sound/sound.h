@@ -41,8 +41,8 @@ class Sound {
   explicit Sound(std::string_view name);  // if no sound has this name, logs an error and creates an empty sound
   explicit operator bool() const { return catalogueEntry_ != nullptr; }
 
-  float Length() const;  // in seconds at pitch 1; for looped music, the length of one loop
-  bool IsTune() const;   // whether this is a jingle or music; don't play two tunes at the same time
+  float Length() const;          // in seconds at pitch 1; for looped music, the length of one loop
+  bool IsMusicOrJingle() const;  // whether this is a jingle or music; don't play two tunes at the same time
   PlayingSound Play(const SoundSettings& settings = {}) const;
 
   Samples MakeSamples() const;  // computes and returns the samples; for tests and tools
@@ -57,12 +57,12 @@ class Sound {
   std::shared_ptr<const SoundClip> clip_;
 };
 
-// Opens the sound device on a separate thread. Tries again every `retrySeconds` until there is a device.
-void OpenSpeakers(double retrySeconds = 1);
+// Opens the sound device on a separate thread. Tries again every `secondsBetweenRetries` until there is a device.
+void OpenSpeakers(double secondsBetweenRetries = 1);
 void CloseSpeakers();
-// To record the game's sound, tools call OpenRecorder instead of OpenSpeakers. Record writes the next `frameCount`
-// stereo frames to `allSounds`, and the same frames without sound effects to `musicOnly`.
+// To record the game's sound, tools call OpenRecorder instead of OpenSpeakers. MixForRecording writes the next
+// `frameCount` stereo frames to `allSounds`, and the same frames without sound effects to `musicOnly`.
 void OpenRecorder();
-void Record(float* allSounds, float* musicOnly, int frameCount);
+void MixForRecording(float* allSounds, float* musicOnly, int frameCount);
 void SetSpeakersPaused(bool paused);  // pauses all sounds (true) or continues them (false)
 size_t GetSoundMemoryBytes();         // the number of bytes that all sounds occupy in memory

@@ -27,11 +27,11 @@ bool ReadMatchingHeader(std::ifstream& file, uint64_t expectedHash, FileHeader& 
 }
 }  // namespace
 
-std::optional<Samples> ReadSamples(const std::string& path, uint64_t recipeHash) {
+std::optional<Samples> ReadSamples(const std::string& path, uint64_t soundDescriptionHash) {
   std::ifstream file(path, std::ios::binary);
   FileHeader header;
   std::error_code error;
-  if (!ReadMatchingHeader(file, recipeHash, header) || header.channels < 1 || header.channels > 2) return {};
+  if (!ReadMatchingHeader(file, soundDescriptionHash, header) || header.channels < 1 || header.channels > 2) return {};
   const uint64_t fileSize = std::filesystem::file_size(path, error);
   if (error || fileSize < sizeof header) return {};
   const bool isComplete = header.sampleCount == (fileSize - sizeof header) / sizeof(int16_t);
@@ -43,15 +43,15 @@ std::optional<Samples> ReadSamples(const std::string& path, uint64_t recipeHash)
   return samples;
 }
 
-bool HasCachedSamples(const std::string& path, uint64_t recipeHash) {
+bool HasCachedSamples(const std::string& path, uint64_t soundDescriptionHash) {
   std::ifstream file(path, std::ios::binary);
   FileHeader header;
-  return ReadMatchingHeader(file, recipeHash, header);
+  return ReadMatchingHeader(file, soundDescriptionHash, header);
 }
 
-void WriteSamples(const std::string& path, uint64_t recipeHash, const Samples& samples) {
+void WriteSamples(const std::string& path, uint64_t soundDescriptionHash, const Samples& samples) {
   const std::string temporaryPath = GetTemporaryPathFor(path);
-  const FileHeader header{.hash = recipeHash,
+  const FileHeader header{.hash = soundDescriptionHash,
                           .channels = uint64_t(samples.channels),
                           .sampleCount = samples.data.size(),
                           .checksum = GetChecksum(samples.data)};

@@ -1,5 +1,6 @@
-// Saves the computed samples of sounds in cache files, so that the game starts faster. `recipeHash` is a hash of the
-// recipe or tune from which the samples were computed. If the recipe or tune has changed, the cache file is outdated.
+// Saves the computed samples of sounds in cache files, so that the game starts faster. `soundDescriptionHash` is a hash
+// of the recipe or tune from which the samples were computed. If the recipe or tune has changed, the cache file is
+// outdated.
 #pragma once
 
 #include <optional>
@@ -8,6 +9,6 @@
 #include "engine/sound/sound_mixer.h"
 
 // Returns nothing if the file is missing, damaged or outdated.
-std::optional<Samples> ReadSamples(const std::string& path, uint64_t recipeHash);
-bool HasCachedSamples(const std::string& path, uint64_t recipeHash);  // fast, because it reads only the hash
-void WriteSamples(const std::string& path, uint64_t recipeHash, const Samples& samples);
+std::optional<Samples> ReadSamples(const std::string& path, uint64_t soundDescriptionHash);
+bool HasCachedSamples(const std::string& path, uint64_t soundDescriptionHash);  // fast, because it reads only the hash
+void WriteSamples(const std::string& path, uint64_t soundDescriptionHash, const Samples& samples);

@@ -94,7 +94,7 @@ void SoundMixer::MixVoice(Voice& voice, float* allSounds, float* musicOnly, int 
   const auto endVoice = [&] { voice = {}; };
   const Samples& samples = voice.clip->samples;
   const int64_t clipFrames = int64_t(samples.Frames());
-  const double positionStep = std::max(0.01, double(voice.settings.pitch) * soundRate / sampleRate);
+  const double positionStep = std::max(0.01, double(voice.settings.pitch) * soundSampleRate / sampleRate);
   const float targetVolume = voice.settings.muted ? 0 : voice.settings.volume;
   const float maxVolumeStep = 1 / (volumeChangeSeconds * float(sampleRate)),
               fadeStep = voice.fadePerSecond / float(sampleRate);

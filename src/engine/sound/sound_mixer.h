@@ -13,14 +13,14 @@
 #include <mutex>
 #include <vector>
 
-inline constexpr int soundRate = 32000;  // frames per second of all sounds
+inline constexpr int soundSampleRate = 32000;  // frames per second of all sounds
 
 struct Samples {
   int channels = 1;  // 1, or 2 with interleaved samples
   std::vector<int16_t> data;
 
   size_t Frames() const { return data.size() / size_t(channels); }
-  float Seconds() const { return float(Frames()) / soundRate; }
+  float Seconds() const { return float(Frames()) / soundSampleRate; }
 };
 
 // The samples of a sound. While `ready` is false, another thread is still loading them. When `ready` is true, the

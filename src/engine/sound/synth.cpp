@@ -7,7 +7,7 @@
 
 namespace synth {
 namespace {
-constexpr float samplesPerSecond = soundRate;
+constexpr float samplesPerSecond = soundSampleRate;
 constexpr float pi = std::numbers::pi_v<float>;
 constexpr float decayRate = 6.9078f;  // exp(-decayRate) is 1/1000
 constexpr float minReleaseSeconds = 0.02f;
@@ -37,7 +37,7 @@ struct Noise {
 
 // Returns a value that smooths the jump of a wave at phase 0 (PolyBLEP). The caller must add this value to the wave.
 // `phasePerSample` is the change of the phase per sample.
-float GetWaveJumpCorrection(float phase, float phasePerSample) {
+float GetWaveJumpSmoothing(float phase, float phasePerSample) {
   const bool isAfterJump = phase < phasePerSample;
   const bool isBeforeJump = phase > 1 - phasePerSample;
   if (isAfterJump) {
@@ -56,10 +56,10 @@ float GetWaveValue(Wave wave, float phase, float phasePerSample) {
   const float oppositePhase = phase < 0.5f ? phase + 0.5f : phase - 0.5f;
   switch (wave) {
     case Wave::Triangle: return 1 - 4 * std::abs(oppositePhase - 0.5f);
-    case Wave::Saw: return 2 * phase - 1 - GetWaveJumpCorrection(phase, phasePerSample);
+    case Wave::Saw: return 2 * phase - 1 - GetWaveJumpSmoothing(phase, phasePerSample);
     case Wave::Square:
-      return (phase < 0.5f ? 1 : -1) + GetWaveJumpCorrection(phase, phasePerSample) -
-             GetWaveJumpCorrection(oppositePhase, phasePerSample);
+      return (phase < 0.5f ? 1 : -1) + GetWaveJumpSmoothing(phase, phasePerSample) -
+             GetWaveJumpSmoothing(oppositePhase, phasePerSample);
     default: return GetSine(phase);
   }
 }
@@ -93,8 +93,8 @@ class Plucked {
     repetitionGain_ = std::pow(0.001f, 1 / (pitch * decay));
     delayLine_.resize(size_t(wholeSamples));
     Noise noise{seed};
-    float lowPassed = 0, sum = 0, power = 0;
-    for (float& value : delayLine_) value = lowPassed += 0.6f * (noise.Next() - lowPassed), sum += value;
+    float filteredSample = 0, sum = 0, power = 0;
+    for (float& value : delayLine_) value = filteredSample += 0.6f * (noise.Next() - filteredSample), sum += value;
     for (float& value : delayLine_) value -= sum / float(wholeSamples), power += value * value;
     for (float& value : delayLine_) value *= 0.5f / std::sqrt(power / float(wholeSamples) + 1e-9f);
   }
@@ -124,7 +124,7 @@ float GetFadeVolume(float time, float duration) {
   return time >= duration ? 0 : (std::exp(-decayRate * time / duration) - 0.001f) / 0.999f;
 }
 
-float GetToneVolume(const Tone& tone, float time, float holdSeconds) {
+float GetToneVolume(const Tone& tone, float time, float secondsUntilRelease) {
   float volume = 1;
   if (time < tone.attack) {
     const float progress = time / tone.attack;
@@ -132,20 +132,22 @@ float GetToneVolume(const Tone& tone, float time, float holdSeconds) {
   } else {
     volume = tone.sustain + (1 - tone.sustain) * GetFadeVolume(time - tone.attack, tone.decay);
   }
-  const bool isReleased = time > holdSeconds && (tone.release > 0 || tone.sustain > 0);
-  if (isReleased) volume *= GetFadeVolume(time - holdSeconds, std::max(tone.release, minReleaseSeconds));
+  const bool isReleased = time > secondsUntilRelease && (tone.release > 0 || tone.sustain > 0);
+  if (isReleased) volume *= GetFadeVolume(time - secondsUntilRelease, std::max(tone.release, minReleaseSeconds));
   return volume;
 }
 
-float GetSingleToneSeconds(const Tone& tone, float holdSeconds) {
-  const float decayEnd = tone.attack + tone.decay, releaseEnd = holdSeconds + std::max(tone.release, minReleaseSeconds);
+float GetRepetitionSeconds(const Tone& tone, float secondsUntilRelease) {
+  const float decayEnd = tone.attack + tone.decay,
+              releaseEnd = secondsUntilRelease + std::max(tone.release, minReleaseSeconds);
   if (tone.sustain > 0) return releaseEnd;
   return tone.release > 0 ? std::min(decayEnd, releaseEnd) : decayEnd;
 }
 
-void AddSingleTone(const Tone& tone, float pitch, float holdSeconds, float volume, uint32_t seed, float* out,
+void AddRepetition(const Tone& tone, float pitch, float secondsUntilRelease, float volume, uint32_t seed, float* out,
                    size_t maxSamples) {
-  const int length = int(std::min(size_t(GetSingleToneSeconds(tone, holdSeconds) * samplesPerSecond), maxSamples));
+  const int length =
+      int(std::min(size_t(GetRepetitionSeconds(tone, secondsUntilRelease) * samplesPerSecond), maxSamples));
   const float pitchFactor = pitch / tone.pitch;
   Noise noise{seed * 2654435761u + 12345};
   Plucked string;
@@ -167,7 +169,7 @@ void AddSingleTone(const Tone& tone, float pitch, float holdSeconds, float volum
     if (tone.filter != FilterKind::None && (start == 0 || tone.sweep != 0))
       filter.SetFrequency(tone.cutoff * pitchFactor * std::exp2(tone.sweep * GetDecayFactor(time, tone.sweepTime)),
                           tone.resonance);
-    const float nextVolume = volume * GetToneVolume(tone, nextTime, holdSeconds);
+    const float nextVolume = volume * GetToneVolume(tone, nextTime, secondsUntilRelease);
     const float volumeStep = (nextVolume - currentVolume) / blockSize;
     for (int i = 0; i < count; ++i) {
       float value;
@@ -200,46 +202,52 @@ void AddSingleTone(const Tone& tone, float pitch, float holdSeconds, float volum
 
 }  // namespace
 
-float GetRepeatedToneSeconds(const Tone& tone, float holdSeconds) {
-  const int gapCount = tone.repetitions - 1;
-  const float maxRandomDelayFactor = gapCount > 0 ? 1 + tone.gapVariation / float(gapCount) : 1;
-  const float lastRepetitionStart = tone.startTime + tone.gap * float(gapCount) * maxRandomDelayFactor;
-  return lastRepetitionStart + GetSingleToneSeconds(tone, holdSeconds);
+float GetLastRepetitionEnd(const Tone& tone, float secondsUntilRelease) {
+  const int intervalCount = tone.repetitions - 1;
+  const float maxRandomDelayFactor = intervalCount > 0 ? 1 + tone.intervalVariation / float(intervalCount) : 1;
+  const float lastRepetitionStart =
+      tone.startTime + tone.repetitionInterval * float(intervalCount) * maxRandomDelayFactor;
+  return lastRepetitionStart + GetRepetitionSeconds(tone, secondsUntilRelease);
 }
 
-void AddRepeatedTone(const Tone& tone, float pitchFactor, float holdSeconds, uint32_t seed,
+void AddRepeatedTone(const Tone& tone, float pitchFactor, float secondsUntilRelease, uint32_t seed,
                      std::vector<float>& samples) {
   Noise random{seed * 747796405u + 1};
   float volume = tone.volume;
   for (int i = 0; i < tone.repetitions; ++i, volume *= tone.repetitionGain) {
-    const bool hasRandomDelay = i > 0 && tone.gapVariation != 0;
-    const float randomDelay = hasRandomDelay ? tone.gap * tone.gapVariation * (0.5f + 0.5f * random.Next()) : 0;
-    const size_t startIndex = size_t((tone.startTime + tone.gap * float(i) + randomDelay) * samplesPerSecond);
+    const bool hasRandomDelay = i > 0 && tone.intervalVariation != 0;
+    const float randomDelay =
+        hasRandomDelay ? tone.repetitionInterval * tone.intervalVariation * (0.5f + 0.5f * random.Next()) : 0;
+    const size_t startIndex =
+        size_t((tone.startTime + tone.repetitionInterval * float(i) + randomDelay) * samplesPerSecond);
     if (startIndex >= samples.size()) continue;
-    const float semitones = tone.steps.empty() ? 0 : tone.steps[size_t(i) % tone.steps.size()];
+    const float semitones = tone.semitonesByRepetition.empty()
+                                ? 0
+                                : tone.semitonesByRepetition[size_t(i) % tone.semitonesByRepetition.size()];
     const float pitch = tone.pitch * pitchFactor * std::exp2(semitones / 12);
-    AddSingleTone(tone, pitch, holdSeconds, volume, seed + uint32_t(i), &samples[startIndex],
+    AddRepetition(tone, pitch, secondsUntilRelease, volume, seed + uint32_t(i), &samples[startIndex],
                   samples.size() - startIndex);
   }
 }
 
-float GetRecipeSeconds(const SoundRecipe& recipe) {
+float GetSoundSeconds(const SoundRecipe& recipe) {
   // Estimates how long the reverb can be heard after a tone.
   const float audibleReverbSeconds =
-      recipe.reverb > 0 ? recipe.reverbSeconds * std::max(0.1f, 0.6f + std::log10(recipe.reverb) / 3) : 0;
-  float recipeSeconds = 0;
+      recipe.reverbVolume > 0 ? recipe.reverbSeconds * std::max(0.1f, 0.6f + std::log10(recipe.reverbVolume) / 3) : 0;
+  float soundSeconds = 0;
   for (const Tone& tone : recipe.tones) {
-    const float toneEnd = GetRepeatedToneSeconds(tone, tone.hold),
+    const float toneEnd = GetLastRepetitionEnd(tone, tone.secondsUntilRelease),
                 fadeSeconds = tone.sustain > 0 ? tone.release : tone.decay;
-    recipeSeconds = std::max(recipeSeconds, toneEnd + std::max(0.0f, audibleReverbSeconds - fadeSeconds / 2));
+    soundSeconds = std::max(soundSeconds, toneEnd + std::max(0.0f, audibleReverbSeconds - fadeSeconds / 2));
   }
-  return recipeSeconds;
+  return soundSeconds;
 }
 
 Samples Render(const SoundRecipe& recipe) {
-  std::vector<float> out(size_t(GetRecipeSeconds(recipe) * samplesPerSecond));
+  std::vector<float> out(size_t(GetSoundSeconds(recipe) * samplesPerSecond));
   uint32_t seed = 0;
-  for (const Tone& tone : recipe.tones) AddRepeatedTone(tone, recipe.pitch, tone.hold, seed += 1000, out);
+  for (const Tone& tone : recipe.tones)
+    AddRepeatedTone(tone, recipe.pitch, tone.secondsUntilRelease, seed += 1000, out);
 
   float peak = 1e-6f;
   for (float value : out) peak = std::max(peak, std::abs(value));
@@ -249,10 +257,10 @@ Samples Render(const SoundRecipe& recipe) {
   for (float& value : out) {
     value /= peak;
     if (recipe.drive > 0) value = std::tanh(value * (1 + recipe.drive)) / std::tanh(1 + recipe.drive);
-    if (recipe.reverb > 0) {
+    if (recipe.reverbVolume > 0) {
       float left = 0, right = 0;
       reverb.AddEchoesOf(value, left, right);
-      value += recipe.reverb * (left + right);
+      value += recipe.reverbVolume * (left + right);
     }
     value = lowFrequencyFilter.Run(value, FilterKind::HighPass);
   }
@@ -261,7 +269,7 @@ Samples Render(const SoundRecipe& recipe) {
 
   peak = 1e-6f;
   for (float value : out) peak = std::max(peak, std::abs(value));
-  const float gain = std::min(std::pow(10.0f, (recipe.level - MeasureLoudness(out, 1, 0.1f)) / 20), 0.9f / peak);
+  const float gain = std::min(std::pow(10.0f, (recipe.level - MeasureMaxLoudness(out, 1, 0.1f)) / 20), 0.9f / peak);
   Samples samples;
   samples.data.reserve(out.size());
   for (float value : out) samples.data.push_back(int16_t(std::lrint(value * gain * 32767)));
@@ -291,8 +299,8 @@ void Reverb::AddEchoesOf(float sample, float& left, float& right) {
   for (int i = 0; i < 8; ++i) {
     Delay& delay = delays_[i];
     // Removes treble, as the walls of a room do.
-    delay.lowPassed += lowPassRatio * (delay.samples[delay.oldestIndex] - delay.lowPassed);
-    echoes[i] = delay.lowPassed * delay.gain;
+    delay.lastFilteredSample += lowPassRatio * (delay.samples[delay.oldestIndex] - delay.lastFilteredSample);
+    echoes[i] = delay.lastFilteredSample * delay.gain;
     echoSum += echoes[i];
   }
   for (int i = 0; i < 8; ++i) {
@@ -313,7 +321,7 @@ LoudnessFilter::LoudnessFilter() {
   highPass_ = {1, -2, 1, 2 * (l * l - 1) / b, (1 - 2 * l + l * l) / b};
 }
 
-float MeasureLoudness(const std::vector<float>& samples, int channels, float windowSeconds) {
+float MeasureMaxLoudness(const std::vector<float>& samples, int channels, float windowSeconds) {
   const size_t frameCount = samples.size() / size_t(channels);
   std::vector<float> framePowers(frameCount);
   for (int channel = 0; channel < channels; ++channel) {

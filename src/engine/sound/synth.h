@@ -1,7 +1,7 @@
 // Computes the samples of sounds from recipes. A recipe is a list of tones that play together, with some reverb. An
 // instrument is also a list of tones. For each note, they are played at the pitch of the note.
 //
-//   "Drop": {"level": -18, "reverb": 0.1, "tones": [
+//   "Drop": {"level": -18, "reverbVolume": 0.1, "tones": [
 //     {"pitch": 600, "bend": -12, "bendTime": 0.05, "decay": 0.12},                       // a rising "blop"
 //     {"wave": "Noise", "filter": "HighPass", "cutoff": 5000, "decay": 0.02, "volume": 0.1} ]}
 //
@@ -35,7 +35,7 @@ struct Tone {
 
   float attack = 0.002f;
   float decay = 0.3f, sustain = 0;  // `sustain` is the volume after `decay`, from 0 to 1
-  float hold = 0;                   // the time until `release` begins; notes of a tune have their own length
+  float secondsUntilRelease = 0;    // the time until `release` begins; notes of a tune have their own length
   float release = 0;                // the time in which the tone fades after `hold`; if 0, `decay` just continues
 
   float fm = 0, fmRatio = 1, fmDecay = 0.3f;  // frequency modulation, for bells, glass and brass
@@ -45,15 +45,16 @@ struct Tone {
   // At first, the filter's frequency is `sweep` octaves higher than `cutoff`. It reaches `cutoff` after `sweepTime`.
   float sweep = 0, sweepTime = 0.1f;
 
-  int repetitions = 1;       // how many times the tone is played
-  float gap = 0.1f;          // the time between the starts of two repetitions
-  float gapVariation = 0;    // how much the gap varies randomly, from 0 to 1
-  float repetitionGain = 1;  // the volume of each repetition, relative to the previous repetition
-  std::vector<float> steps;  // how many semitones each repetition is higher than `pitch`; the list repeats
+  int repetitions = 1;              // how many times the tone is played
+  float repetitionInterval = 0.1f;  // the time between the starts of two repetitions
+  float intervalVariation = 0;      // how late a repetition may randomly start, relative to the interval
+  float repetitionGain = 1;         // the volume of each repetition, relative to the previous repetition
+  // How many semitones each repetition is higher than `pitch`. The list repeats.
+  std::vector<float> semitonesByRepetition;
 
-  FIELDS(wave, volume, startTime, pitch, bend, bendTime, vibrato, vibratoRate, detune, attack, decay, sustain, hold,
-         release, fm, fmRatio, fmDecay, filter, cutoff, resonance, sweep, sweepTime, repetitions, gap, gapVariation,
-         repetitionGain, steps)
+  FIELDS(wave, volume, startTime, pitch, bend, bendTime, vibrato, vibratoRate, detune, attack, decay, sustain,
+         secondsUntilRelease, release, fm, fmRatio, fmDecay, filter, cutoff, resonance, sweep, sweepTime, repetitions,
+         repetitionInterval, intervalVariation, repetitionGain, semitonesByRepetition)
 };
 
 struct SoundRecipe {
@@ -62,22 +63,22 @@ struct SoundRecipe {
   float pitch = 1;             // a factor for the pitch of all tones
   float pitchVariation = 0;    // each time, the sound is randomly up to this many semitones higher or lower
   float drive = 0;             // the amount of distortion: 1 sounds warm, 4 sounds rough
-  float reverb = 0;            // the amount of reverb
+  float reverbVolume = 0;      // the amount of reverb
   float reverbSeconds = 0.6f;  // the time in which the reverb fades
   std::vector<Tone> tones;
-  FIELDS(use, level, pitch, pitchVariation, drive, reverb, reverbSeconds, tones)
+  FIELDS(use, level, pitch, pitchVariation, drive, reverbVolume, reverbSeconds, tones)
 };
 
-float GetRecipeSeconds(const SoundRecipe& recipe);  // in seconds
+float GetSoundSeconds(const SoundRecipe& recipe);
 Samples Render(const SoundRecipe& recipe);
 
 // ---- functions that synth_tune.cpp uses, too ----
 
 // Adds a note to `samples`, which are mono. The tone's pitch is multiplied by `pitchFactor`. If `samples` is shorter
-// than GetRepeatedToneSeconds(), the end of the note is left out.
-void AddRepeatedTone(const Tone& tone, float pitchFactor, float holdSeconds, uint32_t seed,
+// than GetLastRepetitionEnd(), the end of the note is left out.
+void AddRepeatedTone(const Tone& tone, float pitchFactor, float secondsUntilRelease, uint32_t seed,
                      std::vector<float>& samples);
-float GetRepeatedToneSeconds(const Tone& tone, float holdSeconds);  // in seconds, with all repetitions
+float GetLastRepetitionEnd(const Tone& tone, float secondsUntilRelease);  // in seconds, with all repetitions
 
 // Computes the reverb of a small room (feedback delay network).
 class Reverb {
@@ -90,7 +91,7 @@ class Reverb {
   struct Delay {
     std::vector<float> samples;
     size_t oldestIndex = 0;
-    float gain = 0, lowPassed = 0;
+    float gain = 0, lastFilteredSample = 0;
   };
   Delay diffusers_[2], delays_[8];
 };
@@ -114,7 +115,8 @@ class LoudnessFilter {
 };
 
 // Returns the loudness of the sound as people hear it, in dB. Measures only the loudest part, which is `windowSeconds`
-// long. If `windowSeconds` is 0, measures the whole sound.
-float MeasureLoudness(const std::vector<float>& samples, int channels, float windowSeconds);
+// long, or `wholeSound`.
+inline constexpr float wholeSound = 0;
+float MeasureMaxLoudness(const std::vector<float>& samples, int channels, float windowSeconds);
 
 }  // namespace synth

@@ -37,16 +37,16 @@ Color ToColor(float number) {
 }
 }  // namespace
 
-bool Codec<ClipKey>::Read(ClipKey& key, const DataNode& node, DataStyle style) {
+bool Codec<ClipKey>::Read(ClipKey& key, const DataNode& node, DataSource source) {
   const size_t count = node.CountChildren();
   if (!node.IsList() || count < 2 || count > 3) return false;
   auto part = node.begin();
-  if (!::Read(key.time, *part, style)) return false;
+  if (!::Read(key.time, *part, source)) return false;
   if (key.time < 0) return part->ReportError("a key can't come before 0 seconds"), false;
   ++part;
   if (Color color; part->IsText() && Color::Parse(part->text, color))
     key.value = ToNumber(color);
-  else if (!::Read(key.value, *part, style))
+  else if (!::Read(key.value, *part, source))
     return false;
   if (count == 2) return true;
   ++part;
@@ -86,7 +86,7 @@ void SortAndDelayKeys(Clip& clip) {
   std::stable_sort(clip.events.begin(), clip.events.end(), [](auto& a, auto& b) { return a.time < b.time; });
   for (ClipTrack& track : clip.tracks) {
     std::stable_sort(track.keys.begin(), track.keys.end(), [](auto& a, auto& b) { return a.time < b.time; });
-    if (track.clip.empty()) DelayKeys(track, std::exchange(track.delay, 0));
+    if (track.playedClip.empty()) DelayKeys(track, std::exchange(track.delay, 0));
   }
 }
 
@@ -100,8 +100,8 @@ void AppendTrack(ClipTrack& track, ClipTrack nextTrack) {
       if (!key.ease) key.ease = &ease;
   }
   for (ClipKey& key : nextTrack.keys)
-    if (nextTrack.property == ClipProperty::picture) key.value += float(track.names.size());
-  track.names.insert(track.names.end(), nextTrack.names.begin(), nextTrack.names.end());
+    if (nextTrack.property == ClipProperty::picture) key.value += float(track.pictureNames.size());
+  track.pictureNames.insert(track.pictureNames.end(), nextTrack.pictureNames.begin(), nextTrack.pictureNames.end());
   const float nextStart = nextTrack.keys.front().time;
   const ClipKey lastKey{nextStart, track.GetValueAt(nextStart)};
   std::erase_if(track.keys, [&](const ClipKey& key) { return key.time >= nextStart; });
@@ -134,7 +134,7 @@ void MergePlayedClips(Clip& clip) {
   static std::vector<const Clip*> openClips;
   if (std::count(openClips.begin(), openClips.end(), &clip))
     return LogError("{}: \"{}\" plays itself", GetErrorPrefix(clip.name), clip.name);
-  const auto playsClip = [](const ClipTrack& track) { return !track.clip.empty(); };
+  const auto playsClip = [](const ClipTrack& track) { return !track.playedClip.empty(); };
   if (std::none_of(clip.tracks.begin(), clip.tracks.end(), playsClip)) return;
   openClips.push_back(&clip);
 
@@ -146,7 +146,8 @@ void MergePlayedClips(Clip& clip) {
       continue;
     }
     Clip& playedClip =
-        GetOrAddClip(track.clip.starts_with('#') ? clip.name.substr(0, clip.name.find('#')) + track.clip : track.clip);
+        GetOrAddClip(track.playedClip.starts_with('#') ? clip.name.substr(0, clip.name.find('#')) + track.playedClip
+                                                       : track.playedClip);
     MergePlayedClips(playedClip);
     for (ClipTrack playedTrack : playedClip.tracks) {
       playedTrack.part = track.part + (track.part.empty() || playedTrack.part.empty() ? "" : "/") + playedTrack.part;
@@ -169,7 +170,7 @@ void MergePlayedClips(Clip& clip) {
 // The content of a file: either a single clip, or a set of clips with the states of an Animator.
 struct ClipFile {
   Clip clip;
-  AnimatorMap map;
+  ClipSet clipSet;
 };
 
 ClipFile& LoadFile(std::string_view name) {
@@ -181,21 +182,21 @@ ClipFile& LoadFile(std::string_view name) {
   const auto data = DataFile::Load(AssetPath("clips/" + std::string(name) + ".json"));
   if (!data || !data->Root()) return file;
   if (data->Root()->Find("clips") || data->Root()->Find("states")) {
-    Read(file.map, *data->Root());
+    Read(file.clipSet, *data->Root());
   } else {
     file.clip.length = Clip().length;
     Read(file.clip, *data->Root());
   }
   SortAndDelayKeys(file.clip);
-  for (auto& [key, clip] : file.map.clips) {
+  for (auto& [key, clip] : file.clipSet.clips) {
     clip.name = file.clip.name + "#" + key;
     SortAndDelayKeys(clip);
   }
   MergePlayedClips(file.clip);
-  for (auto& [key, clip] : file.map.clips) MergePlayedClips(clip);
-  for (AnimatorState& state : file.map.states) {
+  for (auto& [key, clip] : file.clipSet.clips) MergePlayedClips(clip);
+  for (AnimatorState& state : file.clipSet.states) {
     state.loadedClip = &Clip::Load(state.clip.starts_with('#') ? file.clip.name + state.clip : state.clip);
-    if (!state.next.empty() && !file.map.Find(state.next))
+    if (!state.next.empty() && !file.clipSet.Find(state.next))
       LogError("{}: \"{}\" goes on to \"{}\", which is no state", GetErrorPrefix(name), state.name, state.next);
   }
   return file;
@@ -206,10 +207,10 @@ Clip& GetOrAddClip(std::string_view name) {
   ClipFile& file = LoadFile(name.substr(0, hashSignIndex));
   if (hashSignIndex == std::string_view::npos) return file.clip;
   const std::string clipName(name.substr(hashSignIndex + 1));
-  const auto found = file.map.clips.find(clipName);
-  if (found != file.map.clips.end()) return found->second;
+  const auto found = file.clipSet.clips.find(clipName);
+  if (found != file.clipSet.clips.end()) return found->second;
   LogError("clips/{}: there is no clip \"{}\"", file.clip.name, clipName);
-  Clip& missingClip = file.map.clips[clipName];
+  Clip& missingClip = file.clipSet.clips[clipName];
   missingClip.name = name;
   missingClip.length = 0;
   return missingClip;
@@ -218,9 +219,9 @@ Clip& GetOrAddClip(std::string_view name) {
 
 const Clip& Clip::Load(std::string_view name) { return GetOrAddClip(name); }
 
-const AnimatorMap& AnimatorMap::Load(std::string_view name) { return LoadFile(name).map; }
+const ClipSet& ClipSet::Load(std::string_view name) { return LoadFile(name).clipSet; }
 
-const AnimatorState* AnimatorMap::Find(std::string_view name) const {
+const AnimatorState* ClipSet::Find(std::string_view name) const {
   const auto found = std::find_if(states.begin(), states.end(), [&](auto& state) { return state.name == name; });
   return found == states.end() ? nullptr : &*found;
 }
@@ -231,12 +232,12 @@ const AnimatorState* AnimatorMap::Find(std::string_view name) const {
 static constexpr float timeTolerance = 1e-4f;
 
 void ClipPlayer::Play(const Clip& nextClip) {
-  timeSinceStart_ = 0;
+  secondsSinceBlendStart_ = 0;
   if (currentClip_ != &nextClip) {
-    const int nextPoseIndex = GetOrAddPose(nextClip);
-    RestorePropertiesNotMovedBy(nextPoseIndex);
+    const int nextTargetsIndex = GetOrAddClipTargets(nextClip);
+    RestorePropertiesNotInClip(nextTargetsIndex);
     currentClip_ = &nextClip;
-    poseIndex_ = nextPoseIndex;
+    clipTargetsIndex_ = nextTargetsIndex;
   }
   clipTime_ = 0;
   nextEventIndex_ = 0;
@@ -256,7 +257,7 @@ void ClipPlayer::JumpTo(float secondsSinceClipStart) {
       ++nextEventIndex_;
   }
   constexpr float longAgo = 1e6f;  // so the figure doesn't blend from the previous pose
-  timeSinceStart_ = longAgo;
+  secondsSinceBlendStart_ = longAgo;
   ApplyPose();
 }
 
@@ -269,10 +270,10 @@ void ClipPlayer::OnShown() {
   if (playOnShow && !clip.empty()) Play();
 }
 
-void ClipPlayer::OnClipUpdate(float seconds) {
+void ClipPlayer::OnAnimationUpdate(float seconds) {
   const Time& time = GetWorld().time;
   if (ignorePause && time.scale <= 0) seconds = time.realFrameSeconds;
-  timeSinceStart_ += seconds;
+  secondsSinceBlendStart_ += seconds;
   if (!isPlaying_ || seconds * speed <= 0) return;
   // Each pass of this loop handles one event, or the end of the clip. A frame can contain several events.
   for (int stepsWithoutTime = 0; isPlaying_ && speed > 0 && IsRunning();) {
@@ -329,7 +330,7 @@ Color* FindTint(const Object& object) {
       if (const Color* tint = FindTint(object)) return ToNumber(*tint);
       return 0;
     case ClipProperty::count:
-      if (const Label* label = object.Get<Label>()) return label->GetNumberFactor();
+      if (const Label* label = object.Get<Label>()) return label->GetShownNumberRatio();
       return 1;
     default: return 0;
   }
@@ -354,7 +355,7 @@ Color* FindTint(const Object& object) {
       }
       return;
     case ClipProperty::count:
-      if (Label* label = object.Get<Label>()) label->SetNumberFactor(value);
+      if (Label* label = object.Get<Label>()) label->SetShownNumberRatio(value);
       return;
     default: return;
   }
@@ -388,35 +389,36 @@ void SetProperty(Object& object, ClipProperty property, float value) {
 bool HasFigure(const Object& object) { return object.Get<Figure>() || object.Get<FigureImage>(); }
 
 // The name "" shows the object's own picture again.
-void ShowTemporaryPicture(const Object& object, std::string_view pictureName) {
+void OverridePicture(const Object& object, std::string_view pictureName) {
   if (Image* image = object.Get<Image>())
-    image->ShowTemporaryPicture(pictureName);
+    image->OverridePicture(pictureName);
   else if (Sprite* sprite = object.Get<Sprite>())
-    sprite->ShowTemporaryPicture(pictureName);
+    sprite->OverridePicture(pictureName);
 }
 }  // namespace
 
-int ClipPlayer::GetOrAddPose(const Clip& posedClip) {
-  for (size_t i = 0; i < poses_.size(); ++i)
-    if (poses_[i].clip == &posedClip) return int(i);
-  Pose& pose = poses_.emplace_back();
-  pose.clip = &posedClip;
-  for (const ClipTrack& track : posedClip.tracks) {
+int ClipPlayer::GetOrAddClipTargets(const Clip& targetingClip) {
+  for (size_t i = 0; i < targetsOfClips_.size(); ++i)
+    if (targetsOfClips_[i].clip == &targetingClip) return int(i);
+  ClipTargets& targets = targetsOfClips_.emplace_back();
+  targets.clip = &targetingClip;
+  for (const ClipTrack& track : targetingClip.tracks) {
     Object* object = track.part.empty() ? &Owner() : Owner().Find(track.part);
     if (!object) {
       if (!HasFigure(Owner()))
-        ReportErrorOnce(
-            fmt::format("clips/{} moves \"{}\", which is not in \"{}\"", posedClip.name, track.part, Owner().Name()));
+        ReportErrorOnce(fmt::format("clips/{} moves \"{}\", which is not in \"{}\"", targetingClip.name, track.part,
+                                    Owner().Name()));
       continue;
     }
     const auto addProperty = [&](ClipProperty property) {
       size_t i = 0;
-      while (i < movedProperties_.size() &&
-             !(movedProperties_[i].object == object && movedProperties_[i].property == property))
+      while (i < animatedProperties_.size() &&
+             !(animatedProperties_[i].object == object && animatedProperties_[i].property == property))
         ++i;
-      if (i == movedProperties_.size())
-        movedProperties_.push_back({object, property, GetProperty(*object, property), GetProperty(*object, property)});
-      pose.tracks.push_back({&track, int(i)});
+      if (i == animatedProperties_.size())
+        animatedProperties_.push_back(
+            {object, property, GetProperty(*object, property), GetProperty(*object, property)});
+      targets.tracks.push_back({&track, int(i)});
     };
     if (track.property == ClipProperty::scale) {
       addProperty(ClipProperty::scaleX);
@@ -425,21 +427,21 @@ int ClipPlayer::GetOrAddPose(const Clip& posedClip) {
       addProperty(track.property);
     }
   }
-  return int(poses_.size()) - 1;
+  return int(targetsOfClips_.size()) - 1;
 }
 
 // Resets the properties that the next clip doesn't move, unless other code has changed them.
-void ClipPlayer::RestorePropertiesNotMovedBy(int nextPoseIndex) {
-  if (poseIndex_ < 0) return;
-  for (size_t i = 0; i < poses_[poseIndex_].tracks.size(); ++i) {
-    const int propertyIndex = poses_[poseIndex_].tracks[i].propertyIndex;
-    const auto movesProperty = [&](const Pose::Track& track) { return track.propertyIndex == propertyIndex; };
-    const MovedProperty moved = movedProperties_[propertyIndex];
-    const bool isMovedByNextClip = std::ranges::any_of(poses_[nextPoseIndex].tracks, movesProperty);
-    if (!moved.object || isMovedByNextClip) continue;
-    if (moved.property == ClipProperty::picture) ShowTemporaryPicture(*moved.object, "");
-    const bool wasChangedByOtherCode = GetProperty(*moved.object, moved.property) != moved.clipValue;
-    if (!wasChangedByOtherCode) SetProperty(*moved.object, moved.property, moved.valueWithoutClip);
+void ClipPlayer::RestorePropertiesNotInClip(int nextTargetsIndex) {
+  if (clipTargetsIndex_ < 0) return;
+  for (size_t i = 0; i < targetsOfClips_[clipTargetsIndex_].tracks.size(); ++i) {
+    const int propertyIndex = targetsOfClips_[clipTargetsIndex_].tracks[i].propertyIndex;
+    const auto changesProperty = [&](const ClipTargets::Track& track) { return track.propertyIndex == propertyIndex; };
+    const AnimatedProperty animated = animatedProperties_[propertyIndex];
+    const bool isInNextClip = std::ranges::any_of(targetsOfClips_[nextTargetsIndex].tracks, changesProperty);
+    if (!animated.object || isInNextClip) continue;
+    if (animated.property == ClipProperty::picture) OverridePicture(*animated.object, "");
+    const bool wasChangedByOtherCode = GetProperty(*animated.object, animated.property) != animated.clipValue;
+    if (!wasChangedByOtherCode) SetProperty(*animated.object, animated.property, animated.valueWithoutClip);
   }
 }
 
@@ -448,47 +450,49 @@ void ClipPlayer::ApplyPose() {
   float trackValue = 0;
   // SetProperty may call code that starts another clip. Then the loop stops.
   for (size_t i = 0, startCount = startCount_;
-       i < poses_[poseIndex_].tracks.size() && startCount == size_t(startCount_); ++i) {
-    const auto [track, index] = poses_[poseIndex_].tracks[i];
-    MovedProperty& moved = movedProperties_[index];
-    Object* object = moved.object.Get();
+       i < targetsOfClips_[clipTargetsIndex_].tracks.size() && startCount == size_t(startCount_); ++i) {
+    const auto [track, index] = targetsOfClips_[clipTargetsIndex_].tracks[i];
+    AnimatedProperty& animated = animatedProperties_[index];
+    Object* object = animated.object.Get();
     if (!object) continue;
     if (std::exchange(previousTrack, track) != track) trackValue = track->GetValueAt(clipTime_);
     float value = trackValue;
-    if (moved.property == ClipProperty::picture) {
-      if (const size_t name = size_t(std::max(0.f, value)); name < track->names.size())
-        ShowTemporaryPicture(*object, track->names[name]);
+    if (animated.property == ClipProperty::picture) {
+      if (const size_t name = size_t(std::max(0.f, value)); name < track->pictureNames.size())
+        OverridePicture(*object, track->pictureNames[name]);
       continue;
     }
-    const float currentValue = GetProperty(*object, moved.property);
-    if (currentValue != moved.clipValue) moved.valueWithoutClip = currentValue;  // other code has changed the property
-    if (moved.property == ClipProperty::x || moved.property == ClipProperty::y) value += moved.valueWithoutClip;
-    if (value != currentValue) SetProperty(*object, moved.property, value);
-    movedProperties_[index].clipValue = GetProperty(*object, moved.property);
+    const float currentValue = GetProperty(*object, animated.property);
+    if (currentValue != animated.clipValue)
+      animated.valueWithoutClip = currentValue;  // other code has changed the property
+    if (animated.property == ClipProperty::x || animated.property == ClipProperty::y)
+      value += animated.valueWithoutClip;
+    if (value != currentValue) SetProperty(*object, animated.property, value);
+    animatedProperties_[index].clipValue = GetProperty(*object, animated.property);
   }
 }
 
 // ---- animators ----
 
 // Loads the map at the first call, and sets the number "State" to its initial value.
-const AnimatorMap& Animator::GetOrLoadMap() const {
-  if (map_) return *map_;
-  map_ = &AnimatorMap::Load(map);
-  if (!map_->states.empty()) stateNumber_ = std::max(0, map_->states.front().value);
-  return *map_;
+const ClipSet& Animator::GetOrLoadClipSet() const {
+  if (clipSet_) return *clipSet_;
+  clipSet_ = &ClipSet::Load(clipSet);
+  if (!clipSet_->states.empty()) stateNumber_ = std::max(0, clipSet_->states.front().stateNumber);
+  return *clipSet_;
 }
 
-const AnimatorState* Animator::FindStateForCurrentNumber() const {
-  for (const AnimatorState& state : GetOrLoadMap().states)
-    if (state.value == stateNumber_) return &state;
+const AnimatorState* Animator::FindStateForStateNumber() const {
+  for (const AnimatorState& state : GetOrLoadClipSet().states)
+    if (state.stateNumber == stateNumber_) return &state;
   return nullptr;
 }
 
 void Animator::OnShown() {
-  if (GetOrLoadMap().states.empty()) return;
-  const AnimatorState* entryState = &GetOrLoadMap().states.front();
-  const bool hasNumberedStates = entryState->value >= 0;
-  const AnimatorState* numberedState = hasNumberedStates ? FindStateForCurrentNumber() : nullptr;
+  if (GetOrLoadClipSet().states.empty()) return;
+  const AnimatorState* entryState = &GetOrLoadClipSet().states.front();
+  const bool hasNumberedStates = entryState->stateNumber >= 0;
+  const AnimatorState* numberedState = hasNumberedStates ? FindStateForStateNumber() : nullptr;
   EnterState(numberedState ? *numberedState : *entryState);
 }
 
@@ -504,23 +508,23 @@ bool Animator::MustFinishCurrentClip() const {
 
 void Animator::OnClipEnded() {
   const AnimatorState* next = pendingState_;
-  if (!next && !state_->next.empty()) next = GetOrLoadMap().Find(state_->next);
+  if (!next && !state_->next.empty()) next = GetOrLoadClipSet().Find(state_->next);
   const bool isTemporaryState = !state_->trigger.empty() || state_->mustFinish;
-  if (!next && isTemporaryState) next = FindStateForCurrentNumber();
+  if (!next && isTemporaryState) next = FindStateForStateNumber();
   if (next) EnterState(*next);
 }
 
-void Animator::SetNumber(std::string_view name, int value) {
+void Animator::SetIntParameter(std::string_view name, int value) {
   if (name != "State") return ReportUnknownName("number", name);
-  GetOrLoadMap();
+  GetOrLoadClipSet();
   if (value == stateNumber_) return;
   stateNumber_ = value;
-  const AnimatorState* nextState = FindStateForCurrentNumber();
+  const AnimatorState* nextState = FindStateForStateNumber();
   if (nextState && nextState != state_ && !MustFinishCurrentClip()) EnterState(*nextState);
 }
 
 void Animator::SetTrigger(std::string_view name) {
-  for (const AnimatorState& state : GetOrLoadMap().states) {
+  for (const AnimatorState& state : GetOrLoadClipSet().states) {
     if (state.trigger != name) continue;
     if (!MustFinishCurrentClip()) return EnterState(state);
     pendingState_ = &state;
@@ -534,20 +538,20 @@ void Animator::ResetTrigger(std::string_view name) {
 }
 
 void Animator::PlayState(std::string_view name) {
-  if (const AnimatorState* state = GetOrLoadMap().Find(name)) return EnterState(*state);
+  if (const AnimatorState* state = GetOrLoadClipSet().Find(name)) return EnterState(*state);
   ReportUnknownName("state", name);
 }
 
-void Animator::SetClipSet(std::string_view mapName) {
-  if (map == mapName) return;
-  const bool isFirstMap = !map_;
+void Animator::SetClipSet(std::string_view clipSetName) {
+  if (clipSet == clipSetName) return;
+  const bool isFirstClipSet = !clipSet_;
   const int stateNumber = stateNumber_;
-  map = mapName;
-  map_ = nullptr;
+  clipSet = clipSetName;
+  clipSet_ = nullptr;
   state_ = pendingState_ = nullptr;
   Stop();
-  if (isFirstMap) return;  // OnShown will enter the new entry state
-  GetOrLoadMap();
+  if (isFirstClipSet) return;  // OnShown will enter the new entry state
+  GetOrLoadClipSet();
   stateNumber_ = stateNumber;
   if (Owner().IsShown()) Animator::OnShown();
 }
@@ -555,5 +559,5 @@ void Animator::SetClipSet(std::string_view mapName) {
 std::string_view Animator::GetStateName() const { return state_ ? std::string_view(state_->name) : std::string_view(); }
 
 void Animator::ReportUnknownName(std::string_view what, std::string_view name) const {
-  ReportErrorOnce(fmt::format("clips/{}: there is no {} \"{}\"", map, what, name));
+  ReportErrorOnce(fmt::format("clips/{}: there is no {} \"{}\"", clipSet, what, name));
 }

@@ -11,11 +11,12 @@
 // part. In this way, one clip can let the parts of a screen appear one after another. During the delay, a part already
 // has the first pose of the clip that it will play:
 //
-//   { "tracks": [{"part": "Ribbon", "clip": "ui/show#pop"}, {"part": "Card", "clip": "ui/show#rise", "delay": 0.12}] }
+//   { "tracks": [{"part": "Ribbon", "playedClip": "ui/show#pop"},
+//                {"part": "Card", "playedClip": "ui/show#rise", "delay": 0.12}] }
 //
 // Instead of one clip, a file may contain a set of clips, and the states of an Animator that switch between them:
 //
-//   { "states": [{"name": "Idle", "clip": "#Idle", "value": 0},
+//   { "states": [{"name": "Idle", "clip": "#Idle", "stateNumber": 0},
 //                {"name": "Attack", "clip": "#Attack", "trigger": "Attack"}],
 //     "clips": {"Idle": {...}, "Attack": {...}} }
 #pragma once
@@ -53,7 +54,7 @@ struct ClipKey {
 };
 template <>
 struct Codec<ClipKey> {
-  static bool Read(ClipKey& key, const DataNode& node, DataStyle style);
+  static bool Read(ClipKey& key, const DataNode& node, DataSource source);
   static void Write(const ClipKey& key, DataWriter& writer);
 };
 
@@ -62,12 +63,12 @@ struct ClipTrack {
   ClipProperty property = ClipProperty::x;
   std::vector<ClipKey> keys;  // x and y are added to the part's position
   Curve ease;  // the curve between two keys; `active` and `picture` don't use it, but change at the time of the key
-  std::vector<std::string> names;  // the names of pictures; a key's value is an index of this list
+  std::vector<std::string> pictureNames;  // a key's value is an index of this list
   // Another clip that the track plays instead of its keys, or "". For example, "#pop" is the clip "pop" in the same
   // file.
-  std::string clip;
+  std::string playedClip;
   float delay = 0;  // seconds before the track begins
-  FIELDS(part, property, keys, ease, names, clip, delay)
+  FIELDS(part, property, keys, ease, pictureNames, playedClip, delay)
   float GetValueAt(float time) const;
 };
 
@@ -98,8 +99,9 @@ class ClipPlayer : public Component {
   float GetClipTime() const { return clipTime_; }  // seconds since the clip's start
   void JumpTo(float secondsSinceClipStart);  // jumps to this time and sets the pose, without sending the skipped events
 
-  int GetStartCount() const { return startCount_; }            // how many clips have started
-  float GetTimeSinceStart() const { return timeSinceStart_; }  // seconds since the last clip has started
+  int GetStartCount() const { return startCount_; }  // how many clips have started
+  // Returns the seconds since the last clip has started. Figures then blend from the previous clip's pose.
+  float GetSecondsSinceBlendStart() const { return secondsSinceBlendStart_; }
 
   Signal<const ClipEvent&> event;  // sent when the time of an event is reached
   Signal<> ended;                  // sent after the last event of a clip that doesn't loop
@@ -113,60 +115,60 @@ class ClipPlayer : public Component {
 
  protected:
   void OnShown() override;
-  void OnClipUpdate(float seconds) override;
+  void OnAnimationUpdate(float seconds) override;
   virtual void OnClipEnded() {}  // called after the clip's end, unless a listener has started another clip
   float GetPlayedLoops() const;  // how many times the clip was played, such as 2.5
 
  private:
-  // A property that is moved by at least one of the clips.
-  struct MovedProperty {
+  // A property that is animated by at least one of the clips.
+  struct AnimatedProperty {
     Handle<Object> object;
     ClipProperty property;
     float valueWithoutClip;
     float clipValue;  // the last value that a clip has set
   };
   // The properties that a clip moves.
-  struct Pose {
+  struct ClipTargets {
     const Clip* clip;
     struct Track {
       const ClipTrack* clipTrack;
-      int propertyIndex;  // an index in movedProperties_
+      int propertyIndex;  // an index in animatedProperties_
     };
     std::vector<Track> tracks;
   };
-  int GetOrAddPose(const Clip& clip);
-  void RestorePropertiesNotMovedBy(int nextPoseIndex);
+  int GetOrAddClipTargets(const Clip& clip);
+  void RestorePropertiesNotInClip(int nextTargetsIndex);
   void ApplyPose();
 
   const Clip* currentClip_ = nullptr;
-  float clipTime_ = 0, timeSinceStart_ = 0;
+  float clipTime_ = 0, secondsSinceBlendStart_ = 0;
   size_t nextEventIndex_ = 0;
   int loopCount_ = 0, startCount_ = 0;
   bool isPlaying_ = false;
-  int poseIndex_ = -1;
-  std::vector<Pose> poses_;
-  std::vector<MovedProperty> movedProperties_;
+  int clipTargetsIndex_ = -1;
+  std::vector<ClipTargets> targetsOfClips_;
+  std::vector<AnimatedProperty> animatedProperties_;
 };
 
 // A state of an Animator. In each state, the Animator plays one clip.
 struct AnimatorState {
   std::string name;
-  std::string clip;     // "#Attack" is a clip in the same file
-  int value = -1;       // the state is entered when the number "State" changes to this value
-  std::string trigger;  // the state is entered from any other state when this trigger is set
+  std::string clip;      // "#Attack" is a clip in the same file
+  int stateNumber = -1;  // the state is entered when the number "State" changes to this value
+  std::string trigger;   // the state is entered from any other state when this trigger is set
   // The name of the state that follows when the clip ends. If it is "", a state with a trigger or `mustFinish` is
   // followed by the state for the number "State".
   std::string next;
   // If true, triggers and new values of the number "State" have no effect until the clip ends.
   bool mustFinish = false;
-  FIELDS(name, clip, value, trigger, next, mustFinish)
+  FIELDS(name, clip, stateNumber, trigger, next, mustFinish)
   const Clip* loadedClip = nullptr;
 };
-struct AnimatorMap {
+struct ClipSet {
   std::vector<AnimatorState> states;  // the first state is the entry state
   std::map<std::string, Clip> clips;
   FIELDS(states, clips)
-  static const AnimatorMap& Load(std::string_view name);  // assets/clips/<name>.json
+  static const ClipSet& Load(std::string_view name);  // assets/clips/<name>.json
   const AnimatorState* Find(std::string_view name) const;
 };
 
@@ -175,28 +177,28 @@ struct AnimatorMap {
 // state again, even if the Animator is already in this state. While the component is disabled, the pose doesn't change.
 class Animator : public ClipPlayer {
  public:
-  void SetNumber(std::string_view name, int value);  // the only number is "State"
+  void SetIntParameter(std::string_view name, int value);  // the only number is "State"
   void SetTrigger(std::string_view name);
-  void ResetTrigger(std::string_view name);   // removes a trigger that still waits for a state to finish
-  void PlayState(std::string_view name);      // enters a state at once, from the start of its clip
-  void SetClipSet(std::string_view mapName);  // switches to another set of clips; the number "State" keeps its value
+  void ResetTrigger(std::string_view name);       // removes a trigger that still waits for a state to finish
+  void PlayState(std::string_view name);          // enters a state at once, from the start of its clip
+  void SetClipSet(std::string_view clipSetName);  // the number "State" keeps its value
   std::string_view GetStateName() const;
   float StateProgress() const { return GetPlayedLoops(); }  // 0..1; more than 1 if the clip has looped
 
-  std::string map;  // This setting is read from data files.
-  FIELDS_AFTER(ClipPlayer, map)
+  std::string clipSet;  // This setting is read from data files.
+  FIELDS_AFTER(ClipPlayer, clipSet)
 
  protected:
   void OnShown() override;
   void OnClipEnded() override;
 
  private:
-  const AnimatorMap& GetOrLoadMap() const;
+  const ClipSet& GetOrLoadClipSet() const;
   void EnterState(const AnimatorState& state);
   bool MustFinishCurrentClip() const;
-  const AnimatorState* FindStateForCurrentNumber() const;
+  const AnimatorState* FindStateForStateNumber() const;
   void ReportUnknownName(std::string_view what, std::string_view name) const;
-  mutable const AnimatorMap* map_ = nullptr;
+  mutable const ClipSet* clipSet_ = nullptr;
   const AnimatorState* state_ = nullptr;
   const AnimatorState* pendingState_ = nullptr;
   mutable int stateNumber_ = 0;  // the number "State"; starts with the value of the entry state

@@ -114,14 +114,14 @@ struct FigureArt {
 
 void FigurePose::OnShown(const Component& owner) {
   isFirstDraw_ = true;
-  struct LastPhase {
-    float phase = 0;
+  struct LastLoopStart {
+    float ratio = 0;
   };
-  float& lastStartPhase = GetWorldValue<LastPhase>().phase;
+  float& lastLoopStartRatio = GetOrCreateForWorld<LastLoopStart>().ratio;
   constexpr float goldenRatio = 0.618f;  // with this step, the phases of several figures are very different
-  lastStartPhase = std::fmod(lastStartPhase + goldenRatio, 1.f);
+  lastLoopStartRatio = std::fmod(lastLoopStartRatio + goldenRatio, 1.f);
   const bool hasAnimator = owner.Owner().Get<Animator>() != nullptr;
-  startPhase_ = hasAnimator ? lastStartPhase : 0;
+  loopStartRatio_ = hasAnimator ? lastLoopStartRatio : 0;
 }
 
 void FigurePose::Draw(const Component& owner, std::string_view name, const Matrix& transform, const PaintStyle& style,
@@ -135,14 +135,15 @@ void FigurePose::Draw(const Component& owner, std::string_view name, const Matri
   if (clip) {
     const bool isLoopWithoutEvents = IsLoopWithoutEvents(*clip);
     const float time = player_->GetClipTime();
-    art_->Apply(*clip, isLoopWithoutEvents ? std::fmod(time + startPhase_ * clip->length, clip->length) : time, poses);
+    art_->Apply(*clip, isLoopWithoutEvents ? std::fmod(time + loopStartRatio_ * clip->length, clip->length) : time,
+                poses);
     if (std::exchange(isFirstDraw_, false))
       // An object that was hidden may now show another figure, so its new pose must not blend with the old pose.
       previousPose_.clear();
     else if (startCount_ != player_->GetStartCount())
       previousPose_ = drawnPose_;
     startCount_ = player_->GetStartCount();
-    const float ratio = player_->GetTimeSinceStart() / (isLoopWithoutEvents ? slowBlendTime : blendTime);
+    const float ratio = player_->GetSecondsSinceBlendStart() / (isLoopWithoutEvents ? slowBlendTime : blendTime);
     for (size_t i = 0; i < count && ratio < 1 && previousPose_.size() == count; ++i) {
       Layer& pose = poses[i];  // Alpha isn't blended: a layer such as the closed eyes is either visible or not.
       pose.shift = Lerp(previousPose_[i].shift, pose.shift, ratio);
@@ -166,14 +167,14 @@ void FigurePose::Draw(const Component& owner, std::string_view name, const Matri
   }
   // A transparent figure fades like a single picture, so that its head isn't visible through its hat.
   const bool isTransparent = style.tint.a < 255;
-  if (isTransparent) painter.BeginFadeGroup(float(style.tint.a) / 255);
+  if (isTransparent) painter.BeginOpacityGroup(float(style.tint.a) / 255);
   for (size_t i = 0; i < art_->layers.size(); ++i) {
     if (!art_->layers[i].picture || poses[i].alpha <= 0) continue;
     PaintStyle layerStyle = style;
     layerStyle.tint.a = uint8_t(std::lround(std::min(poses[i].alpha, 1.f) * 255));
     painter.Draw(*art_->layers[i].picture, transforms[i], layerStyle);
   }
-  if (isTransparent) painter.EndFadeGroup();
+  if (isTransparent) painter.EndOpacityGroup();
 }
 
 const FigureArt& FigurePose::GetArt(std::string_view name) const {
@@ -183,22 +184,22 @@ const FigureArt& FigurePose::GetArt(std::string_view name) const {
 
 float FigurePose::GetTop(std::string_view name) const { return GetArt(name).top; }
 
-Vec2 FigurePose::GetLayerTip(std::string_view figureName, std::string_view layerName) const {
+Vec2 FigurePose::GetLayerEndCenter(std::string_view figureName, std::string_view layerName) const {
   const FigureArt& art = GetArt(figureName);
   const int layerIndex = art.Find(layerName);
   if (layerIndex < 0) return {};
-  Vec2 tip;
+  Vec2 endCenter;
   if (const Picture* picture = art.layers[layerIndex].picture) {
     const Vec2 size = picture->Size(), topCenter = size.Times(Vec2{0.5f, 1} - picture->Pivot());
-    tip = topCenter - Vec2{0, std::min(size.x, size.y) / 2};
+    endCenter = topCenter - Vec2{0, std::min(size.x, size.y) / 2};
   }
   for (int i = layerIndex; i >= 0; i = art.layers[i].parent) {
     const Layer layerPose = size_t(i) < drawnPose_.size() ? drawnPose_[i] : Layer();
     const Matrix toParent =
         Matrix::Compose(art.layers[i].pivotOffset + layerPose.shift, layerPose.rotation, layerPose.scale);
-    tip = toParent.TransformPoint(tip);
+    endCenter = toParent.TransformPoint(endCenter);
   }
-  return tip;
+  return endCenter;
 }
 
 Matrix Figure::GetTransform() const {
@@ -206,4 +207,4 @@ Matrix Figure::GetTransform() const {
   return Owner().WorldMatrix() * Matrix::Compose({}, 0, {mirrored ? -scale : scale, scale});
 }
 
-void Figure::Draw(Painter& painter) const { pose_.Draw(*this, figure, GetTransform(), Style(), painter); }
+void Figure::Draw(Painter& painter) const { pose_.Draw(*this, figure, GetTransform(), GetPaintStyle(), painter); }

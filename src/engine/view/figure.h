@@ -1,6 +1,6 @@
 // A hero, monster or customer: the layers of a recipe (art.h), posed by the ClipPlayer or Animator of the same object.
 //
-//   {"name": "Hero", "Figure": {"figure": "figure/Knight"}, "Animator": {"map": "figure/hero-swing"}}
+//   {"name": "Hero", "Figure": {"figure": "figure/Knight"}, "Animator": {"clipSet": "figure/hero-swing"}}
 //
 // The tracks of a clip move the layers by name ("head", "armR"), with x and y in units of art. Poses are calculated
 // only when the figure is drawn, so that a game without a window saves this time. No rule depends on a pose.
@@ -26,7 +26,7 @@ class FigurePose {
   float GetTop(std::string_view name) const;  // the height of the figure without a clip, in units of art
   // Returns the outer end of a layer, such as the head of a hammer, relative to the figure's feet. Uses the last drawn
   // pose.
-  Vec2 GetLayerTip(std::string_view figureName, std::string_view layerName) const;
+  Vec2 GetLayerEndCenter(std::string_view figureName, std::string_view layerName) const;
 
  private:
   struct Layer {
@@ -43,7 +43,7 @@ class FigurePose {
   mutable bool isFirstDraw_ = true;          // whether the figure hasn't been drawn since it was shown
   // The time at which looping clips begin, from 0 (the start of the clip) to 1 (its end). It differs between figures,
   // so that a crowd doesn't move in step.
-  float startPhase_ = 0;
+  float loopStartRatio_ = 0;
 };
 
 class Figure : public Visual {
@@ -53,8 +53,8 @@ class Figure : public Visual {
   void CopyPicture(const Figure& other) { pose_.CopyPose(other.pose_); }
   // These functions return positions in the world.
   Vec2 GetTop() const { return GetTransform().TransformPoint({0, pose_.GetTop(figure)}); }
-  Vec2 GetLayerTip(std::string_view layer) const {
-    return GetTransform().TransformPoint(pose_.GetLayerTip(figure, layer));
+  Vec2 GetLayerEndCenter(std::string_view layerName) const {
+    return GetTransform().TransformPoint(pose_.GetLayerEndCenter(figure, layerName));
   }
 
   std::string figure;     // the name of its art, such as "figure/Knight"

@@ -46,9 +46,9 @@ void LostKeys::Start() {
 void LostKeys::Stop() { SDL_EventState(SDL_SYSWMEVENT, SDL_DISABLE); }
 
 void LostKeys::OnEvent(const SDL_Event& event) {
-  const bool isKeyReportedBySdl = event.type == SDL_KEYDOWN && !pressedKeys_.empty();
-  if (isKeyReportedBySdl) pressedKeys_.pop_back();
-  if (event.type == SDL_TEXTEDITING) composition_ = event.edit.text;
+  const bool isKeyReportedBySdl = event.type == SDL_KEYDOWN && !keysUnreportedBySdl_.empty();
+  if (isKeyReportedBySdl) keysUnreportedBySdl_.pop_back();
+  if (event.type == SDL_TEXTEDITING) unfinishedText_ = event.edit.text;
   if (event.type == SDL_TEXTINPUT) committedText_ += event.text.text;
 #ifdef SDL_VIDEO_DRIVER_X11
   if (event.type != SDL_SYSWMEVENT || event.syswm.msg->subsystem != SDL_SYSWM_X11) return;
@@ -57,15 +57,15 @@ void LostKeys::OnEvent(const SDL_Event& event) {
 #endif
 }
 
-void LostKeys::OnKeyPressed(SDL_Keycode key) { pressedKeys_.push_back(key); }
+void LostKeys::OnKeyPressed(SDL_Keycode key) { keysUnreportedBySdl_.push_back(key); }
 
-// SDL has missed all keys in `pressedKeys_`. Returns them, unless the input method has used them.
+// SDL has missed all keys in `keysUnreportedBySdl_`. Returns them, unless the input method has used them.
 std::vector<SDL_Event> LostKeys::TakeLostEvents() {
-  const std::string previousComposition = std::exchange(previousComposition_, composition_),
+  const std::string previousUnfinishedText = std::exchange(previousUnfinishedText_, unfinishedText_),
                     committedText = std::exchange(committedText_, {});
-  const bool hasInputMethodUsedKeys = !composition_.empty() || committedText != previousComposition;
+  const bool hasInputMethodUsedKeys = !unfinishedText_.empty() || committedText != previousUnfinishedText;
   std::vector<SDL_Event> lostEvents;
-  for (const SDL_Keycode key : std::exchange(pressedKeys_, {})) {
+  for (const SDL_Keycode key : std::exchange(keysUnreportedBySdl_, {})) {
     if (key == 0 || hasInputMethodUsedKeys) continue;
     SDL_Event event{};
     const bool isDigit = key >= '0' && key <= '9';

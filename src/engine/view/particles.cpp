@@ -193,7 +193,7 @@ void Particles::DrawParticle(const Particle& particle, float ageSeconds, float l
     rotation += AngleOf(startVelocity * std::exp(-emitter.drag * ageSeconds) + emitter.gravity * ageSeconds);
   float size = GetRandomInRange(emitter.size, particleSeed, sizeProperty) * worldUnitsPerArtUnit;
   if (!emitter.sizes.empty()) size *= InterpolateAt(emitter.sizes, ageRatio);
-  PaintStyle style = Style();
+  PaintStyle style = GetPaintStyle();
   style.additive |= emitter.additive;
   if (!emitter.colors.empty()) style.tint = style.tint.Times(InterpolateAt(emitter.colors, ageRatio));
   if (!emitter.loaded) emitter.loaded = &Picture::Load(emitter.picture);

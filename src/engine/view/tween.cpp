@@ -19,16 +19,16 @@ COMPONENT(TweenUGUI_Size_Anchor)
 std::function<void(int)> Tween::playStartSound;
 
 void Tween::OnCreated() {
-  if (!ignoresOnPlayStart_) Stop();  // A copy of a running tween starts again from the beginning.
+  if (!skipsAutomaticStart_) Stop();  // A copy of a running tween starts again from the beginning.
   Initialize();
 }
 
 void Tween::Initialize() {
-  if (!std::exchange(ignoresOnPlayStart_, true) && playsOnStart) Play();
+  if (!std::exchange(skipsAutomaticStart_, true) && playsOnStart) Play();
 }
 
 void Tween::Play(bool reverse) {
-  ignoresOnPlayStart_ = true;  // Play may be called before OnCreated.
+  skipsAutomaticStart_ = true;  // Play may be called before OnCreated.
   wasSoundPlayed_ = false;
   isReversed_ = reverse;
   const bool isRestart = !IsEnabled();
@@ -123,7 +123,7 @@ void TweenPosition_UI::Process(float ratio) {
 
 void TweenUGUI_Size_Anchor::Process(float ratio) {
   const float limitedRatio = std::clamp(ratio, 0.f, 1.f);
-  const Vec2 lowerLeft = Lerp(startAnchorSize.min, endAnchorSize.min, limitedRatio);
-  const Vec2 upperRight = Lerp(startAnchorSize.max, endAnchorSize.max, limitedRatio);
-  if (Box* box = Box::Find(Owner())) box->SetCornerOffsets(lowerLeft, upperRight);
+  const Vec2 lowerLeft = Lerp(startCornerOffsets.min, endCornerOffsets.min, limitedRatio);
+  const Vec2 upperRight = Lerp(startCornerOffsets.max, endCornerOffsets.max, limitedRatio);
+  if (Box* box = Box::Find(Owner())) box->SetCornerOffsetsFromAnchor(lowerLeft, upperRight);
 }

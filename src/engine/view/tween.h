@@ -55,7 +55,7 @@ class Tween : public Component {
 
  private:
   float Ratio() const;
-  bool ignoresOnPlayStart_ = false, isReversed_ = false, wasSoundPlayed_ = false;
+  bool skipsAutomaticStart_ = false, isReversed_ = false, wasSoundPlayed_ = false;
   float remainingDelay_ = 0;                                  // in seconds
   std::shared_ptr<const std::function<void()>> endCallback_;  // shared, so that the callback can replace itself
 };
@@ -139,6 +139,6 @@ class TweenUGUI_Size_Anchor : public Tween {
  public:
   void Process(float ratio) override;
 
-  Rect startAnchorSize, endAnchorSize;
-  FIELDS_AFTER(Tween, startAnchorSize, endAnchorSize)
+  Rect startCornerOffsets, endCornerOffsets;
+  FIELDS_AFTER(Tween, startCornerOffsets, endCornerOffsets)
 };

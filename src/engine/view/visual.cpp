@@ -18,23 +18,23 @@ COMPONENT(Camera)
 
 // ---- kinds of visuals ----
 
-void Sprite::ShowTemporaryPicture(std::string_view name) {
-  if (temporaryPicture_ == name) return;
-  temporaryPicture_ = name;
+void Sprite::OverridePicture(std::string_view name) {
+  if (overridingPicture_ == name) return;
+  overridingPicture_ = name;
   loadedPicture_ = nullptr;
 }
 
 void Sprite::Draw(Painter& painter) const {
-  const std::string& shownPicture = temporaryPicture_.empty() ? picture : temporaryPicture_;
+  const std::string& shownPicture = overridingPicture_.empty() ? picture : overridingPicture_;
   if (shownPicture.empty()) return;
   if (!loadedPicture_) loadedPicture_ = &Picture::Load(shownPicture);
   const Matrix transform =
       Owner().WorldMatrix() *
       Matrix{mirrored ? -worldUnitsPerArtUnit : worldUnitsPerArtUnit, 0, 0, worldUnitsPerArtUnit, {}};
   if (tiled) return DrawTiled(painter, transform);
-  if (size == Vec2()) return painter.Draw(*loadedPicture_, transform, Style());
+  if (size == Vec2()) return painter.Draw(*loadedPicture_, transform, GetPaintStyle());
   const Vec2 artSize = size / worldUnitsPerArtUnit, lowerLeft = -artSize.Times(loadedPicture_->Pivot());
-  painter.DrawStretched(*loadedPicture_, {lowerLeft, lowerLeft + artSize}, transform, Style());
+  painter.DrawStretched(*loadedPicture_, {lowerLeft, lowerLeft + artSize}, transform, GetPaintStyle());
 }
 
 void Sprite::DrawTiled(Painter& painter, const Matrix& transform) const {
@@ -47,7 +47,7 @@ void Sprite::DrawTiled(Painter& painter, const Matrix& transform) const {
     // If the pivot isn't in the centre, mirroring also moves the picture. `mirrorOffset` moves the picture back.
     const float mirrorOffset = isMirrored ? width + 2 * pictureLeft : 0;
     const Matrix copyTransform{isMirrored ? -1.f : 1.f, 0, 0, 1, {float(copyIndex) * width + mirrorOffset, 0}};
-    painter.Draw(copyIndex == 0 ? *loadedPicture_ : loadedSidePicture, transform * copyTransform, Style());
+    painter.Draw(copyIndex == 0 ? *loadedPicture_ : loadedSidePicture, transform * copyTransform, GetPaintStyle());
   }
 }
 
@@ -56,14 +56,14 @@ Appearance& Appearance::GetOrAdd(Object& object) {
   return found ? *found : object.Add<Appearance>();
 }
 
-void Appearance::SlideInFrom(Vec2 offset) { slideOffset_ = offset, slideStart_ = GetWorld().time.game; }
+void Appearance::SlideInFrom(Vec2 offset) { initialSlideOffset_ = offset, slideStartTime_ = GetWorld().time.game; }
 
 Vec2 Appearance::GetSlideOffset() const {
   constexpr float slideSeconds = 0.2f;
-  if (slideOffset_ == Vec2()) return {};
-  const float remainingRatio = std::max(0.f, 1 - float(GetWorld().time.game - slideStart_) / slideSeconds);
+  if (initialSlideOffset_ == Vec2()) return {};
+  const float remainingRatio = std::max(0.f, 1 - float(GetWorld().time.game - slideStartTime_) / slideSeconds);
   const float smoothRatio = remainingRatio * remainingRatio * (3 - 2 * remainingRatio);
-  return slideOffset_ * smoothRatio;
+  return initialSlideOffset_ * smoothRatio;
 }
 
 void LineVisual::Draw(Painter& painter) const { painter.DrawLine(points, width, Owner().WorldMatrix(), tint); }
@@ -72,7 +72,7 @@ void TextVisual::Draw(Painter& painter) const {
   if (std::exchange(isLayoutDirty_, false)) layout_ = LayOutText(text, style);
   const Vec2 upperLeft = layout_.size.Times({-0.5f, 0.5f}) * worldUnitsPerArtUnit;
   const Matrix textToObject{worldUnitsPerArtUnit, 0, 0, worldUnitsPerArtUnit, upperLeft};
-  painter.DrawText(layout_, style, Owner().WorldMatrix() * textToObject, layout_.size.x, Style());
+  painter.DrawText(layout_, style, Owner().WorldMatrix() * textToObject, layout_.size.x, GetPaintStyle());
 }
 
 // ---- the order of drawing ----
@@ -126,9 +126,9 @@ class VisualSorter {
       const RenderState& renderState = renderStates_[entries_[i].renderState];
       if (std::exchange(lastState, entries_[i].renderState) != entries_[i].renderState)
         painter.SetView(view * Matrix{1, 0, 0, 1, renderState.movement + renderState.slideOffset});
-      if (renderState.alpha < 1) painter.BeginFadeGroup(renderState.alpha);
+      if (renderState.alpha < 1) painter.BeginOpacityGroup(renderState.alpha);
       entries_[i].visual->Draw(painter);
-      if (renderState.alpha < 1) painter.EndFadeGroup();
+      if (renderState.alpha < 1) painter.EndOpacityGroup();
     }
     if (lastState) painter.SetView(view);
   }

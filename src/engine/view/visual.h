@@ -26,7 +26,7 @@ class Visual : public Component {
   FIELDS(layer, order, tint, flash, flashColor, additive)
 
  protected:
-  PaintStyle Style() const { return {tint, flash, additive, flashColor}; }
+  PaintStyle GetPaintStyle() const { return {tint, flash, additive, flashColor}; }
 };
 
 // Changes how an object and its children are drawn. The rules of the game don't use these values.
@@ -41,15 +41,15 @@ class Appearance : public Component {
   Vec2 GetSlideOffset() const;  // returns the current distance
 
  private:
-  Vec2 slideOffset_;
-  double slideStart_ = 0;
+  Vec2 initialSlideOffset_;
+  double slideStartTime_ = 0;
 };
 
 class Sprite : public Visual {
  public:
   void Draw(Painter& painter) const override;
   void SetPicture(std::string_view name) { picture = name, loadedPicture_ = nullptr; }
-  void ShowTemporaryPicture(std::string_view name);  // shows another picture until it is called with ""
+  void OverridePicture(std::string_view name);  // shows another picture until it is called with ""
 
   std::string picture;
   // The size to which the picture is stretched, in world units. If it is 0, the picture isn't stretched.
@@ -62,7 +62,7 @@ class Sprite : public Visual {
  private:
   void DrawTiled(Painter& painter, const Matrix& transform) const;
 
-  std::string temporaryPicture_;
+  std::string overridingPicture_;
   mutable const Picture* loadedPicture_ = nullptr;
 };
 

@@ -26,7 +26,7 @@
 namespace {
 constexpr Color backgroundColor{0x3b, 0x2a, 0x20, 255};  // the colour of areas that nothing covers
 
-bool IsMemoryDriver(std::string_view driver) { return driver == "offscreen" || driver == "dummy"; }
+bool IsOffscreenDriver(std::string_view driver) { return driver == "offscreen" || driver == "dummy"; }
 
 // Some graphics drivers store shaders in a cache on the disk. These drivers crash if the disk is full.
 void DisableShaderCacheIfDiskFull() {
@@ -78,10 +78,10 @@ bool IsGpuEmulated(SDL_Renderer* renderer) {
 }
 
 // Whether the game can draw directly into the memory of a window.
-bool CanDrawToWindowMemory() {
+bool CanWriteWindowPixelsDirectly() {
   SDL_DisplayMode mode{};
   const std::string_view driver = SDL_GetCurrentVideoDriver();
-  return (driver == "x11" || IsMemoryDriver(driver)) && SDL_GetDesktopDisplayMode(0, &mode) == 0 &&
+  return (driver == "x11" || IsOffscreenDriver(driver)) && SDL_GetDesktopDisplayMode(0, &mode) == 0 &&
          (mode.format == SDL_PIXELFORMAT_RGB888 || mode.format == SDL_PIXELFORMAT_ARGB8888);
 }
 
@@ -95,8 +95,8 @@ void SetWindowIcon(SDL_Window* window, const std::string& pictureName) {
   const std::optional<ArtSource> art = FindArt(pictureName);
   if (!art) return;
   constexpr float pixelsPerUnit = 1;
-  constexpr bool isWhite = false;
-  const Pixels pixels = MakePixels(pictureName, *art, pixelsPerUnit, isWhite);
+  constexpr bool isWhiteSilhouette = false;
+  const Pixels pixels = MakePixels(pictureName, *art, pixelsPerUnit, isWhiteSilhouette);
   SDL_Surface* surface = AsSurface(pixels);
   SDL_SetWindowIcon(window, surface);
   SDL_FreeSurface(surface);
@@ -137,8 +137,8 @@ Window::Window(const std::string& title, const std::string& icon) {
   }
   const char* requestedDriver = SDL_GetHint(SDL_HINT_VIDEODRIVER);  // set by the environment variable of the same name
   const char* driver = SDL_GetCurrentVideoDriver();
-  const bool hasDisplay = !driver || !IsMemoryDriver(driver);
-  if (!hasDisplay && !(requestedDriver && IsMemoryDriver(requestedDriver))) {
+  const bool hasDisplay = !driver || !IsOffscreenDriver(driver);
+  if (!hasDisplay && !(requestedDriver && IsOffscreenDriver(requestedDriver))) {
     error_ = "there is no display";
     return;
   }
@@ -191,7 +191,7 @@ bool Window::OpenWithGpu(const std::string& title, const SDL_Rect& area, bool ma
 
 bool Window::OpenWithoutGpu(const std::string& title, const SDL_Rect& area) {
   // If the game can't draw into the window's memory, SDL uses the graphics card to copy the frames.
-  SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, CanDrawToWindowMemory() ? "0" : "1");
+  SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, CanWriteWindowPixelsDirectly() ? "0" : "1");
   window_ = SDL_CreateWindow(title.c_str(), area.x, area.y, area.w, area.h, SDL_WINDOW_RESIZABLE);
   target_ = std::make_unique<MemoryTarget>();
   if (window_ && AttachWindowSurface()) return true;
@@ -300,7 +300,7 @@ void Window::HandleEvent(const SDL_Event& event) {
       break;
     }
     case SDL_TEXTINPUT: input.PostText(event.text.text); break;
-    case SDL_TEXTEDITING: input.PostComposition(event.edit.text); break;
+    case SDL_TEXTEDITING: input.PostUnfinishedText(event.edit.text); break;
   }
 }
 
@@ -366,11 +366,11 @@ void Window::Draw(World& world) {
   while (true) {
     painter_->BeginFrame(backgroundColor);
     DrawWorld(world, *painter_);
-    const bool isComplete = painter_->EndFrame(), isFirst = pictureTimeout_ > maxPictureWait;
+    const bool isComplete = painter_->IsFrameComplete(), isFirst = pictureTimeout_ > maxPictureWait;
     if (isComplete) pictureTimeout_ = maxPictureWait;
     if (isComplete || pictureTimeout_ <= 0 || (!isFirst && painter_->GetMissingRatio() < maxMissingRatio)) break;
     const uint64_t waitStart = SDL_GetPerformanceCounter();
-    painter_->WaitForPictures(pictureTimeout_);
+    painter_->FetchRequestedPictures(pictureTimeout_);
     const uint64_t waited = SDL_GetPerformanceCounter() - waitStart;
     pictureTimeout_ -= double(waited) / double(SDL_GetPerformanceFrequency());
     lastFrameTicks_ += waited;
@@ -389,7 +389,7 @@ void Window::Draw(World& world) {
 void ShowMessage(const std::string& title, const std::string& icon, std::string_view text) {
   // Lets SDL decide whether it needs the graphics card for this window.
   SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, nullptr);
-  if (!InitializeVideo(title) || IsMemoryDriver(SDL_GetCurrentVideoDriver())) return;
+  if (!InitializeVideo(title) || IsOffscreenDriver(SDL_GetCurrentVideoDriver())) return;
   SDL_Rect desktop{0, 0, 1920, 1080};
   SDL_GetDisplayUsableBounds(0, &desktop);
   const float scale = std::max(1.f, float(std::min(desktop.w, desktop.h)) / 1080);  // pixels per unit
@@ -404,7 +404,7 @@ void ShowMessage(const std::string& title, const std::string& icon, std::string_
   const auto moveTo = [](float x, float y) { return Matrix::Compose({x, y}, 0, {1, 1}); };
   const Pixels picture =
       MemoryScreen(size * scale)
-          .Draw(
+          .ShowAndReadPixels(
               [&](Painter& painter) {
                 painter.SetView(Matrix::Compose({}, 0, {scale, scale}));
                 painter.DrawText(textLayout, style, moveTo(margin, size.y - margin), width - 2 * margin);
@@ -467,14 +467,14 @@ MemoryScreen::~MemoryScreen() {
 
 bool MemoryScreen::Show(const std::function<void(Painter&)>& draw, Color background) {
   do {
-    painter_->WaitForPictures();
+    painter_->FetchRequestedPictures();
     painter_->BeginFrame(background);
     draw(*painter_);
-  } while (!painter_->EndFrame());
+  } while (!painter_->IsFrameComplete());
   return painter_->Show();
 }
 
-Pixels MemoryScreen::Draw(const std::function<void(Painter&)>& draw, Color background) {
+Pixels MemoryScreen::ShowAndReadPixels(const std::function<void(Painter&)>& draw, Color background) {
   Show(draw, background);
   const int width = int(painter_->ScreenSize().x), height = int(painter_->ScreenSize().y);
   Pixels pixels{width, height, pixels_};

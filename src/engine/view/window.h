@@ -76,7 +76,7 @@ class MemoryScreen {
   const std::string& Error() const { return error_; }  // the reason if the graphics library couldn't be used, or ""
 
   // Draws a frame by calling `draw`, and returns the frame's pixels. Repeats this until no pictures are missing.
-  Pixels Draw(const std::function<void(Painter&)>& draw, Color background = {});
+  Pixels ShowAndReadPixels(const std::function<void(Painter&)>& draw, Color background = {});
   // Draws a frame by calling `draw`. Returns false if nothing has changed since the last frame.
   bool Show(const std::function<void(Painter&)>& draw, Color background = {});
   ScreenPainter& GetPainter() { return *painter_; }

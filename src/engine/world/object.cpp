@@ -12,35 +12,35 @@
 
 HandleTarget::Slot* HandleTarget::slots_ = nullptr;
 
-struct HandleTarget::Slots {
+struct HandleTarget::SlotPool {
   std::vector<Slot> slots;
-  std::vector<uint32_t> free;
+  std::vector<uint32_t> freeSlotIndices;
   uint32_t lastId = 0;
-  static Slots& All() {
-    static Slots& slots = *new Slots;  // never freed, because static objects may use the slots when the program ends
-    return slots;
+  static SlotPool& Get() {
+    static SlotPool& pool = *new SlotPool;  // never freed, because static objects may use it when the program ends
+    return pool;
   }
 };
 
 HandleTarget::HandleTarget() {
-  Slots& all = Slots::All();
-  id_ = ++all.lastId;
-  if (all.free.empty()) {
-    slot_ = uint32_t(all.slots.size());
-    all.slots.push_back({this, id_});
-    slots_ = all.slots.data();
+  SlotPool& pool = SlotPool::Get();
+  id_ = ++pool.lastId;
+  if (pool.freeSlotIndices.empty()) {
+    slot_ = uint32_t(pool.slots.size());
+    pool.slots.push_back({this, id_});
+    slots_ = pool.slots.data();
   } else {
-    slot_ = all.free.back();
-    all.free.pop_back();
+    slot_ = pool.freeSlotIndices.back();
+    pool.freeSlotIndices.pop_back();
     slots_[slot_] = {this, id_};
   }
 }
 
-void HandleTarget::ResetHandles() {
-  const bool isAlreadyReset = slots_[slot_].id != id_;
-  if (isAlreadyReset) return;
+void HandleTarget::InvalidateHandlesToThis() {
+  const bool areAlreadyInvalid = slots_[slot_].id != id_;
+  if (areAlreadyInvalid) return;
   slots_[slot_] = {nullptr, 0};
-  Slots::All().free.push_back(slot_);
+  SlotPool::Get().freeSlotIndices.push_back(slot_);
 }
 
 // ---- the tree ----
@@ -52,7 +52,7 @@ Object::~Object() {
 
 Object& Object::AddChild(std::string name) {
   Object& child = *new Object(world_, std::move(name));
-  child.isStarted_ = true;
+  child.isFullyBuilt_ = true;
   child.AttachTo(this);
   child.ShowOrHideIfNeeded();
   return child;
@@ -72,7 +72,7 @@ void Object::Detach() {
 }
 
 void Object::NotifyChildrenChanged() {
-  if (!isStarted_ || IsDestroyed()) return;
+  if (!isFullyBuilt_ || IsDestroyed()) return;
   for (size_t i = 0; i < components_.size(); ++i) components_[i]->OnChildrenChanged();
 }
 
@@ -91,7 +91,7 @@ void Object::SetParent(Object& parent, bool keepWorldTransform) {
   AttachTo(&parent);
   if (keepWorldTransform) {
     const Matrix newLocalMatrix = parent.WorldMatrix().Inverse() * worldMatrix;
-    position_ = newLocalMatrix.translation - origin_;
+    position_ = newLocalMatrix.translation - positionOffset_;
     rotation_ = newLocalMatrix.Rotation();
     scale_ = newLocalMatrix.Scale();
     isLocalMatrixDirty_ = true;
@@ -130,22 +130,22 @@ Object* Object::Find(std::string_view nameOrPath) const {
   return nullptr;
 }
 
-void Object::ResetHandlesAndSubscriptions() {
-  ResetHandles();
+void Object::InvalidateHandlesAndUnsubscribe() {
+  InvalidateHandlesToThis();
   for (Component* component : components_) {
-    component->ResetHandles();
+    component->InvalidateHandlesToThis();
     component->subscriptions_.clear();  // otherwise, a callback could use objects that are already destroyed
   }
-  for (Object* child : children_) child->ResetHandlesAndSubscriptions();
+  for (Object* child : children_) child->InvalidateHandlesAndUnsubscribe();
 }
 
 void Object::Destroy() {
   if (IsDestroyed()) return;
   if (this == world_.root_) return LogError("the root of the world can't be destroyed");
   SetActive(false);
-  const bool wasDestroyedByHook = IsDestroyed();  // by an OnHidden hook
-  if (wasDestroyedByHook) return;
-  ResetHandlesAndSubscriptions();
+  const bool wasDestroyedByOnHidden = IsDestroyed();
+  if (wasDestroyedByOnHidden) return;
+  InvalidateHandlesAndUnsubscribe();
   Detach();
   world_.destroyedObjects_.push_back(this);
 }
@@ -155,23 +155,23 @@ void Object::Destroy() {
 void Object::SetActive(bool isActive) {
   if (isActive_ == isActive) return;
   isActive_ = isActive;
-  if (isStarted_) ShowOrHideIfNeeded();
+  if (isFullyBuilt_) ShowOrHideIfNeeded();
 }
 
 // Shows or hides the object and all objects below it. Must be called after a change of isActive_ or parent_.
 void Object::ShowOrHideIfNeeded() {
-  const bool mustBeShown = isActive_ && isStarted_ && (!parent_ || parent_->isShown_) && !IsDestroyed();
+  const bool mustBeShown = isActive_ && isFullyBuilt_ && (!parent_ || parent_->isShown_) && !IsDestroyed();
   if (isShown_ == mustBeShown) return;
   isShown_ = mustBeShown;
   // Both loops below end early if a hook shows or hides this object again.
-  const auto hasHookShownOrHiddenObject = [&] { return isShown_ != mustBeShown; };
-  for (size_t i = 0; i < components_.size() && !hasHookShownOrHiddenObject(); ++i) {
+  const auto hasVisibilityChangedAgain = [&] { return isShown_ != mustBeShown; };
+  for (size_t i = 0; i < components_.size() && !hasVisibilityChangedAgain(); ++i) {
     Component& component = *components_[i];
     component.JoinOrLeaveUpdatePhases();
     if (!mustBeShown) world_.routines_.StopRoutinesOf(component);
     component.NotifyShownOrHidden(mustBeShown);
   }
-  for (size_t i = 0; i < children_.size() && !hasHookShownOrHiddenObject();) {
+  for (size_t i = 0; i < children_.size() && !hasVisibilityChangedAgain();) {
     Object* child = children_[i];
     child->ShowOrHideIfNeeded();
     // If a hook has changed the list of children, starts again with the first child.
@@ -185,8 +185,8 @@ void Object::ShowOrHideIfNeeded() {
 void Object::MarkTransformDirty() {
   if (isWorldMatrixDirty_) return;
   isWorldMatrixDirty_ = true;
-  if (!hasChildUsedWorldMatrix_) return;
-  hasChildUsedWorldMatrix_ = false;
+  if (!mayChildMatricesBeValid_) return;
+  mayChildMatricesBeValid_ = false;
   for (Object* child : children_) child->MarkTransformDirty();
 }
 
@@ -196,12 +196,12 @@ const Matrix& Object::WorldMatrix() const {
     localMatrix_ = Matrix::Compose({}, rotation_, scale_);
     isLocalMatrixDirty_ = false;
   }
-  localMatrix_.translation = origin_ + position_;
+  localMatrix_.translation = positionOffset_ + position_;
   worldDepth_ = depth_;
   if (parent_) {
     worldMatrix_ = parent_->WorldMatrix() * localMatrix_;
     worldDepth_ += parent_->worldDepth_;
-    parent_->hasChildUsedWorldMatrix_ = true;
+    parent_->mayChildMatricesBeValid_ = true;
   } else {
     worldMatrix_ = localMatrix_;
   }
@@ -212,7 +212,7 @@ const Matrix& Object::WorldMatrix() const {
 
 void Object::SetWorldPosition(Vec2 position) {
   const Vec2 positionInParent = parent_ ? parent_->WorldMatrix().Inverse().TransformPoint(position) : position;
-  SetPosition(positionInParent - origin_);
+  SetPosition(positionInParent - positionOffset_);
 }
 
 // ---- components ----
@@ -223,7 +223,7 @@ Component& Object::AddComponent(const ComponentType& type, const std::function<v
   component.type_ = &type;
   if (setup) setup(component);
   components_.push_back(&component);
-  if (!isStarted_) return component;
+  if (!isFullyBuilt_) return component;
   component.NotifyCreatedOnce();
   if (isShown_ && !component.IsDestroyed()) {
     component.JoinOrLeaveUpdatePhases();
@@ -240,8 +240,8 @@ void Component::NotifyCreatedOnce() {
 
 // Calls OnShown or OnHidden, but never the same hook twice in a row.
 void Component::NotifyShownOrHidden(bool isShown) {
-  if (!wasOnCreatedCalled_ || wasOnShownCalledLast_ == isShown) return;
-  wasOnShownCalledLast_ = isShown;
+  if (!wasOnCreatedCalled_ || wasLastNotifiedAsShown_ == isShown) return;
+  wasLastNotifiedAsShown_ = isShown;
   isShown ? OnShown() : OnHidden();
 }
 
@@ -256,15 +256,15 @@ void Component::SetEnabled(bool enabled) {
 void Component::JoinOrLeaveUpdatePhases() {
   const bool isRunning = IsRunning();
   World& world = object_->world_;
-  for (const UpdatePhase phase : members<UpdatePhase>) {
-    const bool isInPhase = phaseIndices_[phase] >= 0, overridesPhase = type_->overriddenPhases >> int(phase) & 1;
+  for (const UpdatePhase phase : enumValues<UpdatePhase>) {
+    const bool isInPhase = phaseIndices_[phase] >= 0, overridesPhase = type_->overriddenPhaseMask >> int(phase) & 1;
     if (isRunning && !isInPhase && overridesPhase) world.AddToPhase(phase, *this);
     if (!isRunning && isInPhase) world.RemoveFromPhase(phase, *this);
   }
 }
 
 void Component::RemoveClassFromPhase(UpdatePhase phase) {
-  type_->overriddenPhases &= ~(1 << int(phase));
+  type_->overriddenPhaseMask &= ~(1 << int(phase));
   if (phaseIndices_[phase] >= 0) object_->world_.RemoveFromPhase(phase, *this);
 }
 

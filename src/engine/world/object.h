@@ -29,7 +29,7 @@ template <class T>
 const ComponentType& ComponentTypeOf();
 
 // The update phases of a frame, in their order. For example, the phase FixedUpdate calls Component::OnFixedUpdate.
-#define UPDATE_PHASES(X) X(FixedUpdate, 0) X(Update, 1) X(ClipUpdate, 2) X(TweenUpdate, 3) X(LateUpdate, 4)
+#define UPDATE_PHASES(X) X(FixedUpdate, 0) X(Update, 1) X(AnimationUpdate, 2) X(TweenUpdate, 3) X(LateUpdate, 4)
 ENUM(UpdatePhase, uint8_t, UPDATE_PHASES)
 
 class Object final : public HandleTarget {
@@ -58,9 +58,9 @@ class Object final : public HandleTarget {
   float Rotation() const { return rotation_; }
   Vec2 Scale() const { return scale_; }
   void SetPosition(Vec2 position) { position_ = position, MarkTransformDirty(); }
-  // Sets the point to which Position() is relative. Layouts use the origin to move objects.
-  void SetOrigin(Vec2 origin) {
-    if (origin_ != origin) origin_ = origin, MarkTransformDirty();
+  // Sets the point to which Position() is relative. Layouts use the offset to move objects.
+  void SetPositionOffset(Vec2 offset) {
+    if (positionOffset_ != offset) positionOffset_ = offset, MarkTransformDirty();
   }
   void SetDepth(float depth) { depth_ = depth, MarkTransformDirty(); }
   void SetRotation(float degrees) { rotation_ = degrees, isLocalMatrixDirty_ = true, MarkTransformDirty(); }
@@ -91,7 +91,7 @@ class Object final : public HandleTarget {
   template <class T>
   T* Get() const;  // the first component of this type, or null
   template <class T>
-  T* GetInParents() const;  // like Get, but if this object has no such component, searches its parents
+  T* GetInSelfOrParents() const;  // like Get, but if this object has no such component, searches its parents
   // Returns all components of this type on this object and on all objects below it.
   template <class T>
   std::vector<T*> GetAllInTree(bool includeHidden = false) const;
@@ -113,7 +113,7 @@ class Object final : public HandleTarget {
   void NotifyChildrenChanged();
   void MarkTransformDirty();
   void ShowOrHideIfNeeded();
-  void ResetHandlesAndSubscriptions();
+  void InvalidateHandlesAndUnsubscribe();
 
   World& world_;
   std::string name_;
@@ -121,12 +121,12 @@ class Object final : public HandleTarget {
   std::vector<Object*> children_;
   std::vector<Component*> components_;
   bool isActive_ = true, isShown_ = false;
-  bool isStarted_ = false;  // false while the object is still being built from a template
+  bool isFullyBuilt_ = false;  // false while the object is still being built from a template
   // Whether worldMatrix_ must be computed again.
   mutable bool isWorldMatrixDirty_ = true;
-  mutable bool hasChildUsedWorldMatrix_ = false;  // whether a child has used worldMatrix_ since the last change
+  mutable bool mayChildMatricesBeValid_ = false;  // whether a child has used worldMatrix_ since the last change
   mutable uint32_t worldTransformVersion_ = 0;
-  Vec2 origin_, position_, scale_{1, 1};
+  Vec2 positionOffset_, position_, scale_{1, 1};
   float rotation_ = 0, depth_ = 0;
   // Whether the rotation and scale in localMatrix_ must be computed again.
   mutable bool isLocalMatrixDirty_ = true;
@@ -180,7 +180,7 @@ class Component : public HandleTarget {
   // the whole class.
   virtual void OnFixedUpdate(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::FixedUpdate); }
   virtual void OnUpdate(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::Update); }
-  virtual void OnClipUpdate(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::ClipUpdate); }
+  virtual void OnAnimationUpdate(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::AnimationUpdate); }
   virtual void OnTweenUpdate(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::TweenUpdate); }
   virtual void OnLateUpdate(float /*seconds*/) { RemoveClassFromPhase(UpdatePhase::LateUpdate); }
 
@@ -197,7 +197,7 @@ class Component : public HandleTarget {
   const ComponentType* type_ = nullptr;
   bool isEnabled_ = true;
   bool wasOnCreatedCalled_ = false;
-  bool wasOnShownCalledLast_ = false;             // false if OnHidden was called after OnShown
+  bool wasLastNotifiedAsShown_ = false;           // false if OnHidden was called after OnShown
   RoutinePromise* lastRoutine_ = nullptr;         // the end of a linked list of all running routines
   EnumArray<UpdatePhase, int> phaseIndices_{-1};  // this component's index in the list of each update phase, or -1
   std::vector<Subscription> subscriptions_;
@@ -207,9 +207,9 @@ class Component : public HandleTarget {
 struct ComponentType {
   std::string_view name;
   Component* (*create)();
-  const DataType& (*data)();                // the type of the settings
-  void* (*settings)(Component&);            // returns the address of a component's settings
-  mutable uint8_t overriddenPhases = 0xff;  // one bit for each phase whose function the class overrides
+  const DataType& (*getSettingsType)();        // the type of the settings
+  void* (*getSettingsAddress)(Component&);     // returns the address of a component's settings
+  mutable uint8_t overriddenPhaseMask = 0xff;  // one bit for each phase whose function the class overrides
   mutable int8_t isVisual = -1;  // 1 if the class derives from Visual (visual.h), 0 if not, -1 if not known yet
 
   static const ComponentType* Find(std::string_view name);
@@ -228,8 +228,8 @@ const ComponentType& GetOrCreateComponentType() {
   static const ComponentType type{
       .name = TypeName<T>(),
       .create = [] { return static_cast<Component*>(new T); },
-      .data = &DataTypeOf<T>,
-      .settings = [](Component& component) -> void* { return static_cast<T*>(&component); }};
+      .getSettingsType = &DataTypeOf<T>,
+      .getSettingsAddress = [](Component& component) -> void* { return static_cast<T*>(&component); }};
   registeredType<T> = &type;
   return type;
 }
@@ -253,7 +253,7 @@ T* Object::Get() const {
 }
 
 template <class T>
-T* Object::GetInParents() const {
+T* Object::GetInSelfOrParents() const {
   for (const Object* object = this; object; object = object->parent_)
     if (T* found = object->Get<T>()) return found;
   return nullptr;

@@ -103,7 +103,7 @@ bool AreOverlapping(const Rect& a, const Rect& b) {
 // Divides the shape into convex parts, and returns whether `test` is true for at least one part. The parts of a line
 // are its segments. Skips segments outside of `searchedArea`.
 template <class Test>
-bool IsTrueForAnyConvexPart(const WorldShape& shape, const Rect& searchedArea, Test test) {
+bool IsTrueForAnyConvexPartInArea(const WorldShape& shape, const Rect& searchedArea, Test test) {
   const Vec2* points = shape.points.data();
   const int pointCount = int(shape.points.size());
   if (pointCount == 0) return false;
@@ -185,9 +185,9 @@ void WorldShape::SetShape(const Shape& shape, const Matrix& transform) {
 
 bool WorldShape::Touches(const WorldShape& other) const {
   if (!AreOverlapping(bounds, other.bounds)) return false;
-  return IsTrueForAnyConvexPart(*this, other.bounds, [&](const ConvexShape& part) {
-    return IsTrueForAnyConvexPart(other, bounds,
-                                  [&](const ConvexShape& otherPart) { return AreTouching(part, otherPart); });
+  return IsTrueForAnyConvexPartInArea(*this, other.bounds, [&](const ConvexShape& part) {
+    return IsTrueForAnyConvexPartInArea(other, bounds,
+                                        [&](const ConvexShape& otherPart) { return AreTouching(part, otherPart); });
   });
 }
 
@@ -236,20 +236,20 @@ struct Layers {
 
 // Two colliders that overlap.
 struct Overlap {
-  uint64_t activationIds;  // the activationId_ of `first` in the upper 32 bits, and of `second` in the lower 32 bits
-  Collider* first;         // the collider with the smaller activationId_
+  uint64_t pairId;  // the detectablePeriodId_ of `first` in the upper 32 bits, and of `second` in the lower 32 bits
+  Collider* first;  // the collider with the smaller detectablePeriodId_
   Collider* second;
   // Whether `first` and `second` have emitted `entered`.
-  bool hasFirstEmittedEntered = false, hasSecondEmittedEntered = false;
+  bool wasFirstNotified = false, wasSecondNotified = false;
   bool isContinuing = false;  // whether the colliders still overlap in the current step
-  bool operator<(const Overlap& other) const { return activationIds < other.activationIds; }
+  bool operator<(const Overlap& other) const { return pairId < other.pairId; }
 };
 }  // namespace
 
-struct Overlaps::State {
+struct CollisionSystem::State {
   std::array<std::vector<Collider*>, Layers::maxCount> colliders;  // the detectable colliders of each layer
   std::vector<Body*> bodies;
-  uint32_t lastActivationId = 0;
+  uint32_t lastDetectablePeriodId = 0;
   uint64_t currentSearchId = 0;  // a new number for each collider for which overlapping colliders are searched
 
   std::vector<Overlap> activeOverlaps;  // the overlaps that have emitted `entered` and not yet `exited`
@@ -294,14 +294,14 @@ struct Overlaps::State {
   void FindBegunAndEndedOverlaps();
   void EmitExited();
   void EmitEntered();
-  static uint64_t CombineActivationIds(const Collider& first, const Collider& second) {
-    return uint64_t(first.activationId_) << 32 | second.activationId_;
+  static uint64_t GetPairId(const Collider& first, const Collider& second) {
+    return uint64_t(first.detectablePeriodId_) << 32 | second.detectablePeriodId_;
   }
   void FindCollidersTouchingQueryShape(uint32_t layerMask, std::vector<Collider*>& result);
 };
 
 template <class T>
-void Overlaps::AddToList(std::vector<T*>& list, T& item) {
+void CollisionSystem::AddToList(std::vector<T*>& list, T& item) {
   const bool isInList = item.listIndex_ >= 0;
   if (isInList) return;
   item.listIndex_ = int(list.size());
@@ -310,7 +310,7 @@ void Overlaps::AddToList(std::vector<T*>& list, T& item) {
 
 // Removes an item, and moves the last item of the list to its place. This changes the order of the list, but is fast.
 template <class T>
-void Overlaps::RemoveFromList(std::vector<T*>& list, T& item) {
+void CollisionSystem::RemoveFromList(std::vector<T*>& list, T& item) {
   const bool isInList = item.listIndex_ >= 0;
   if (!isInList) return;
   list[item.listIndex_] = list.back();
@@ -319,16 +319,16 @@ void Overlaps::RemoveFromList(std::vector<T*>& list, T& item) {
   item.listIndex_ = -1;
 }
 
-void Overlaps::State::AddOverlapIfTouching(Collider& collider, Collider& other) {
+void CollisionSystem::State::AddOverlapIfTouching(Collider& collider, Collider& other) {
   const bool wasAlreadyTested = other.lastSearchId_ == currentSearchId;  // `other` may be in several cells of the grid
   other.lastSearchId_ = currentSearchId;
   if (wasAlreadyTested || !collider.worldShape_.Touches(other.worldShape_)) return;
   Collider *first = &collider, *second = &other;
-  if (first->activationId_ > second->activationId_) std::swap(first, second);
-  foundOverlaps.push_back({CombineActivationIds(*first, *second), first, second});
+  if (first->detectablePeriodId_ > second->detectablePeriodId_) std::swap(first, second);
+  foundOverlaps.push_back({GetPairId(*first, *second), first, second});
 }
 
-void Overlaps::State::FindOverlaps() {
+void CollisionSystem::State::FindOverlaps() {
   const Layers& layers = Layers::Get();
   foundOverlaps.clear();
   cells.fill(-1);
@@ -369,14 +369,14 @@ void Overlaps::State::FindOverlaps() {
 }
 
 // Finds out which overlaps have begun and which have ended in this step.
-void Overlaps::State::FindBegunAndEndedOverlaps() {
+void CollisionSystem::State::FindBegunAndEndedOverlaps() {
   // Uses a hash table to find the overlaps of the previous step. This is five times as fast as sorting the overlaps.
   const int bits = std::bit_width(activeOverlaps.size()) + 1;
   overlapIndices.assign(size_t(1) << bits, -1);
   // Returns the overlap's entry in the hash table: its index in activeOverlaps, or -1.
   const auto findEntry = [&](const Overlap& overlap) -> int& {
-    size_t slot = overlap.activationIds * 0x9E3779B97F4A7C15u >> (64 - bits);
-    while (overlapIndices[slot] >= 0 && activeOverlaps[overlapIndices[slot]].activationIds != overlap.activationIds)
+    size_t slot = overlap.pairId * 0x9E3779B97F4A7C15u >> (64 - bits);
+    while (overlapIndices[slot] >= 0 && activeOverlaps[overlapIndices[slot]].pairId != overlap.pairId)
       slot = (slot + 1) % overlapIndices.size();
     return overlapIndices[slot];
   };
@@ -401,32 +401,30 @@ void Overlaps::State::FindBegunAndEndedOverlaps() {
   std::sort(begunOverlaps.begin(), begunOverlaps.end());
 }
 
-void Overlaps::State::EmitExited() {
+void CollisionSystem::State::EmitExited() {
   // Calls IsDestroyed() again before each signal, because the previous listeners may have destroyed colliders.
   for (const Overlap& overlap : endedOverlaps) {
-    if (overlap.hasFirstEmittedEntered && !overlap.first->IsDestroyed()) overlap.first->exited.Emit(*overlap.second);
-    if (overlap.hasSecondEmittedEntered && !overlap.second->IsDestroyed()) overlap.second->exited.Emit(*overlap.first);
+    if (overlap.wasFirstNotified && !overlap.first->IsDestroyed()) overlap.first->exited.Emit(*overlap.second);
+    if (overlap.wasSecondNotified && !overlap.second->IsDestroyed()) overlap.second->exited.Emit(*overlap.first);
   }
 }
 
-void Overlaps::State::EmitEntered() {
+void CollisionSystem::State::EmitEntered() {
   for (const Overlap& overlap : begunOverlaps) {
     // Must be called before each signal, because a listener of the last signal may have hidden one of the colliders.
-    const auto areBothStillDetectable = [&] {
-      return overlap.activationIds == CombineActivationIds(*overlap.first, *overlap.second);
-    };
+    const auto areBothStillDetectable = [&] { return overlap.pairId == GetPairId(*overlap.first, *overlap.second); };
     if (!areBothStillDetectable()) continue;
     const size_t index = activeOverlaps.size();
     activeOverlaps.push_back(overlap);
-    activeOverlaps[index].hasFirstEmittedEntered = true;
+    activeOverlaps[index].wasFirstNotified = true;
     overlap.first->entered.Emit(*overlap.second);
     if (!areBothStillDetectable()) continue;
-    activeOverlaps[index].hasSecondEmittedEntered = true;
+    activeOverlaps[index].wasSecondNotified = true;
     overlap.second->entered.Emit(*overlap.first);
   }
 }
 
-void Overlaps::State::FindCollidersTouchingQueryShape(uint32_t layerMask, std::vector<Collider*>& result) {
+void CollisionSystem::State::FindCollidersTouchingQueryShape(uint32_t layerMask, std::vector<Collider*>& result) {
   result.clear();
   for (int layer = 0; layer < Layers::maxCount; ++layer) {
     const bool isSearched = layerMask >> layer & 1;
@@ -436,29 +434,30 @@ void Overlaps::State::FindCollidersTouchingQueryShape(uint32_t layerMask, std::v
   }
 }
 
-Overlaps::Overlaps() : state_(std::make_unique<State>()) {}
-Overlaps::~Overlaps() = default;
+CollisionSystem::CollisionSystem() : state_(std::make_unique<State>()) {}
+CollisionSystem::~CollisionSystem() = default;
 
-uint32_t Overlaps::GetLayerMask(std::string_view layer) {
+uint32_t CollisionSystem::GetLayerMask(std::string_view layer) {
   const int index = Layers::Get().Find(layer);
   if (index >= 0) return 1u << index;
   LogError("there is no layer \"{}\"", layer);
   return 0;
 }
 
-void Overlaps::FindInCircle(Vec2 center, float radius, uint32_t layerMask, std::vector<Collider*>& foundColliders) {
+void CollisionSystem::FindInCircle(Vec2 center, float radius, uint32_t layerMask,
+                                   std::vector<Collider*>& foundColliders) {
   Shape circle;
   circle.radius = radius;
   FindInShape(circle, Matrix::Compose(center, 0, {1, 1}), layerMask, foundColliders);
 }
 
-void Overlaps::FindInShape(const Shape& shape, const Matrix& transform, uint32_t layerMask,
-                           std::vector<Collider*>& foundColliders) {
+void CollisionSystem::FindInShape(const Shape& shape, const Matrix& transform, uint32_t layerMask,
+                                  std::vector<Collider*>& foundColliders) {
   state_->queryShape.SetShape(shape, transform);
   state_->FindCollidersTouchingQueryShape(layerMask, foundColliders);
 }
 
-void Overlaps::Step(float seconds) {
+void CollisionSystem::MoveBodiesAndFindOverlaps(float seconds) {
   // Bodies often have the same parent. So worldToParent is only computed when the parent changes.
   const Object* parent = nullptr;
   Matrix worldToParent;
@@ -483,7 +482,7 @@ void Overlaps::Step(float seconds) {
 void Collider::OnCreated() { SetLayer(std::string(layer)); }
 
 void Collider::SetLayer(std::string_view name) {
-  SetDetectable(false);
+  SetDetectableInLayer(false);
   layer = name;
   layerIndex_ = Layers::Get().Find(name);
   if (layerIndex_ < 0 && !name.empty())
@@ -491,25 +490,25 @@ void Collider::SetLayer(std::string_view name) {
   UpdateDetectable();
 }
 
-void Collider::UpdateDetectable() { SetDetectable(IsRunning() && layerIndex_ >= 0); }
+void Collider::UpdateDetectable() { SetDetectableInLayer(IsRunning() && layerIndex_ >= 0); }
 
-void Collider::SetDetectable(bool isDetectable) {
-  const bool wasDetectable = activationId_ != 0;
+void Collider::SetDetectableInLayer(bool isDetectable) {
+  const bool wasDetectable = detectablePeriodId_ != 0;
   if (isDetectable == wasDetectable) return;
-  Overlaps::State& state = *GetWorld().GetOverlaps().state_;
+  CollisionSystem::State& state = *GetWorld().GetCollisionSystem().state_;
   std::vector<Collider*>& detectableColliders = state.colliders[layerIndex_];
   if (isDetectable) {
-    activationId_ = ++state.lastActivationId;
-    Overlaps::AddToList(detectableColliders, *this);
+    detectablePeriodId_ = ++state.lastDetectablePeriodId;
+    CollisionSystem::AddToList(detectableColliders, *this);
   } else {
-    activationId_ = 0;
-    Overlaps::RemoveFromList(detectableColliders, *this);
+    detectablePeriodId_ = 0;
+    CollisionSystem::RemoveFromList(detectableColliders, *this);
   }
 }
 
 void Collider::OnDestroyed() {
   // Emits `exited` now, because this collider won't exist in the next fixed step.
-  Overlaps::State& state = *GetWorld().GetOverlaps().state_;
+  CollisionSystem::State& state = *GetWorld().GetCollisionSystem().state_;
   const auto involvesThisCollider = [this](const Overlap& overlap) {
     return overlap.first == this || overlap.second == this;
   };
@@ -564,15 +563,15 @@ Vec2 Collider::ClosestPoint(Vec2 worldPoint) const {
 
 std::vector<Collider*> Collider::GetOverlappingColliders() const {
   std::vector<Collider*> others;
-  for (const Overlap& overlap : GetWorld().GetOverlaps().state_->activeOverlaps) {
+  for (const Overlap& overlap : GetWorld().GetCollisionSystem().state_->activeOverlaps) {
     if (overlap.first == this) others.push_back(overlap.second);
     if (overlap.second == this) others.push_back(overlap.first);
   }
   return others;
 }
 
-void Body::OnShown() { Overlaps::AddToList(GetWorld().GetOverlaps().state_->bodies, *this); }
-void Body::OnHidden() { Overlaps::RemoveFromList(GetWorld().GetOverlaps().state_->bodies, *this); }
+void Body::OnShown() { CollisionSystem::AddToList(GetWorld().GetCollisionSystem().state_->bodies, *this); }
+void Body::OnHidden() { CollisionSystem::RemoveFromList(GetWorld().GetCollisionSystem().state_->bodies, *this); }
 
 COMPONENT(Collider)
 COMPONENT(Body)

@@ -73,10 +73,10 @@ class Collider : public Component {
   void OnDestroyed() override;
 
  private:
-  friend class Overlaps;
+  friend class CollisionSystem;
   const WorldShape& GetWorldShape() const;
   void UpdateDetectable();
-  void SetDetectable(bool isDetectable);
+  void SetDetectableInLayer(bool isDetectable);
 
   mutable WorldShape worldShape_;
   // The WorldTransformVersion() for which worldShape_ was computed. 0 if worldShape_ must be computed again.
@@ -85,7 +85,7 @@ class Collider : public Component {
   int listIndex_ = -1;  // the index in the layer's list of detectable colliders, or -1
   // A unique number while the collider is detectable, that is, while it is shown, enabled and on a valid layer.
   // Otherwise 0.
-  uint32_t activationId_ = 0;
+  uint32_t detectablePeriodId_ = 0;
   uint64_t lastSearchId_ = 0;  // the number of the last search that has tested this collider
 };
 
@@ -101,14 +101,14 @@ class Body : public Component {
   void OnHidden() override;
 
  private:
-  friend class Overlaps;
+  friend class CollisionSystem;
   int listIndex_ = -1;  // the index in the list of all shown bodies, or -1
 };
 
-class Overlaps {
+class CollisionSystem {
  public:
-  Overlaps();
-  ~Overlaps();
+  CollisionSystem();
+  ~CollisionSystem();
 
   // Returns the bit of a layer for FindInCircle and FindInShape. Use | to combine several layers. If the layer doesn't
   // exist, logs an error and returns 0.
@@ -119,7 +119,7 @@ class Overlaps {
   void FindInCircle(Vec2 center, float radius, uint32_t layerMask, std::vector<Collider*>& found);
   void FindInShape(const Shape& shape, const Matrix& transform, uint32_t layerMask, std::vector<Collider*>& found);
 
-  void Step(float seconds);  // moves all bodies, finds all overlaps, then emits `exited` and `entered`
+  void MoveBodiesAndFindOverlaps(float seconds);  // then emits `exited` and `entered`
 
  private:
   friend class Collider;

@@ -116,13 +116,13 @@ std::vector<Vec2> PathGrid::FindPath(Vec2 start, Vec2 destination) {
 }
 
 void PathObstacle::MarkGridDirty() {
-  if (PathGrid* grid = Owner().GetInParents<PathGrid>()) grid->MarkDirty();
+  if (PathGrid* grid = Owner().GetInSelfOrParents<PathGrid>()) grid->MarkDirty();
 }
 
 // ---- agents ----
 
 void PathAgent::GoTo(Vec2 destination) {
-  PathGrid* grid = Owner().GetInParents<PathGrid>();
+  PathGrid* grid = Owner().GetInSelfOrParents<PathGrid>();
   path_ = grid ? grid->FindPath(Owner().WorldPosition(), destination) : std::vector{destination};
   nextCornerIndex_ = 0;
 }

@@ -1,12 +1,12 @@
-// GetWorldValue returns a value of type T that exists once for each World. A new World starts with a new value.
+// GetOrCreateForWorld returns a value of type T that exists once for each World. A new World starts with a new value.
 //
-//   ++GetWorldValue<Steps>().count;
+//   ++GetOrCreateForWorld<Steps>().count;
 #pragma once
 
 #include "engine/world/world.h"
 
 template <class T>
-T& GetWorldValue() {
+T& GetOrCreateForWorld() {
   static T value;
   static int worldIdOfValue = 0;
   const int currentWorldId = World::Exists() ? World::Current().Root().Id() : 0;

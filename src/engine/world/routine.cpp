@@ -79,7 +79,7 @@ RoutineHandle RoutineList::Start(Component& owner, Routine routine) {
   const RoutinePromise::CoroutineHandle coroutine = std::exchange(routine.routine_, nullptr);
   RoutinePromise& promise = coroutine.promise();
   promise.owner = &owner;
-  promise.previousOfOwner = owner.lastRoutine_;
+  promise.previousRoutineOfOwner = owner.lastRoutine_;
   owner.lastRoutine_ = &promise;
   routines_.push_back(coroutine);
   const RoutineHandle handle(promise);
@@ -123,8 +123,8 @@ void RoutineList::FreeEndedRoutines() {
     if (!canBeFreed) return false;
     // Removes the routine from the owner's linked list.
     RoutinePromise** linkToPromise = &promise.owner->lastRoutine_;
-    while (*linkToPromise != &promise) linkToPromise = &(*linkToPromise)->previousOfOwner;
-    *linkToPromise = promise.previousOfOwner;
+    while (*linkToPromise != &promise) linkToPromise = &(*linkToPromise)->previousRoutineOfOwner;
+    *linkToPromise = promise.previousRoutineOfOwner;
     endedRoutines_.push_back(routine);
     return true;
   });
@@ -137,6 +137,6 @@ void RoutineList::FreeEndedRoutines() {
 }
 
 void RoutineList::StopRoutinesOf(Component& owner) {
-  for (RoutinePromise* promise = owner.lastRoutine_; promise; promise = promise->previousOfOwner)
+  for (RoutinePromise* promise = owner.lastRoutine_; promise; promise = promise->previousRoutineOfOwner)
     promise->isStopped = true;
 }

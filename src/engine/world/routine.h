@@ -64,7 +64,7 @@ struct RoutinePromise : HandleTarget {
   static void operator delete(void* memory, size_t size);
 
   Component* owner = nullptr;
-  RoutinePromise* previousOfOwner = nullptr;  // the owner's routine that was started before this routine
+  RoutinePromise* previousRoutineOfOwner = nullptr;  // the owner's routine that was started before this routine
   Wait* wait = nullptr;
   uint64_t waitStartFrame = 0;  // Time::frameCount when the wait started
   bool isRunning = false;       // whether the code of the routine is being executed now

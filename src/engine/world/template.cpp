@@ -22,9 +22,9 @@ struct Template::Node {
 };
 
 void CopySettings(const Component& from, Component& to, const ComponentType& type) {
-  const char* fromSettings = static_cast<const char*>(type.settings(const_cast<Component&>(from)));
-  char* toSettings = static_cast<char*>(type.settings(to));
-  for (const DataType::Field& field : type.data().fields) {
+  const char* fromSettings = static_cast<const char*>(type.getSettingsAddress(const_cast<Component&>(from)));
+  char* toSettings = static_cast<char*>(type.getSettingsAddress(to));
+  for (const DataType::Field& field : type.getSettingsType().fields) {
     const DataType& fieldType = field.type();
     if (fieldType.copy) fieldType.copy(toSettings + field.offset, fromSettings + field.offset);
   }
@@ -111,7 +111,7 @@ class TemplateBuilder {
       node.prototypes.erase(prototype);
       return;
     }
-    ReadData(type.settings(*prototype->component), type.data(), data, DataStyle::Asset);
+    ReadData(type.getSettingsAddress(*prototype->component), type.getSettingsType(), data, DataSource::Asset);
   }
 
   // Changes a node below `node`. The key of `data` is the name of the changed node.
@@ -192,7 +192,7 @@ class TemplateBuilder {
     // Marks the objects as shown before the OnCreated hooks are called. The hooks may start routines, which only run on
     // shown objects.
     ForEachObject(root, [](Object& object) {
-      object.isStarted_ = true;
+      object.isFullyBuilt_ = true;
       object.isShown_ = object.isActive_ && object.parent_->isShown_;
     });
     std::vector<Handle<Object>> objects;
@@ -209,7 +209,7 @@ class TemplateBuilder {
   // Finds the object for each Ref in the component's settings.
   static void ResolveReferences(Component& component, Object& root) {
     const ComponentType& type = component.Type();
-    ResolveReferencesInFields(type.settings(component), type.data(), component.Owner(), root);
+    ResolveReferencesInFields(type.getSettingsAddress(component), type.getSettingsType(), component.Owner(), root);
   }
 
   static void ResolveReferencesInFields(void* value, const DataType& type, Object& owner, Object& root) {

@@ -102,7 +102,7 @@ void CopySettings(const Component& from, Component& to, const ComponentType& typ
 
 template <class T>
 struct Codec<Ref<T>> {
-  static bool Read(Ref<T>& ref, const DataNode& node, DataStyle) {
+  static bool Read(Ref<T>& ref, const DataNode& node, DataSource) {
     if (!node.IsText()) return false;
     ref.name_ = node.text;
     return true;

@@ -15,9 +15,9 @@ bool World::Exists() { return current != nullptr; }
 World::World() {
   if (current) LogError("there are two worlds");
   current = this;
-  overlaps_ = std::make_unique<Overlaps>();
+  collisionSystem_ = std::make_unique<CollisionSystem>();
   root_ = new Object(*this, "World");
-  root_->isStarted_ = true;
+  root_->isFullyBuilt_ = true;
   root_->ShowOrHideIfNeeded();
 }
 
@@ -25,7 +25,7 @@ World::~World() {
   while (!root_->children_.empty()) root_->children_.back()->Destroy();
   root_->SetActive(false);
   EndFrame();
-  root_->ResetHandlesAndSubscriptions();
+  root_->InvalidateHandlesAndUnsubscribe();
   delete root_;
   current = nullptr;
 }
@@ -55,7 +55,7 @@ void World::ForEachComponent(UpdatePhase phase, Call call) {
 void World::RunFixedUpdate() {
   const float seconds = time.step * time.scale;
   ForEachComponent(UpdatePhase::FixedUpdate, [&](Component& component) { component.OnFixedUpdate(seconds); });
-  overlaps_->Step(seconds);
+  collisionSystem_->MoveBodiesAndFindOverlaps(seconds);
 }
 
 void World::PlayFrame(double realSeconds) {
@@ -73,10 +73,11 @@ void World::PlayFrame(double realSeconds) {
 
   time.frameSeconds = float(realSeconds * time.scale);
   time.game += realSeconds * time.scale;
-  input.Emit();
+  inputPhaseStarted.Emit();
   ForEachComponent(UpdatePhase::Update, [&](Component& component) { component.OnUpdate(time.frameSeconds); });
   routines_.ResumeReadyRoutines(*this, RoutinePhase::AfterUpdatePhase);
-  ForEachComponent(UpdatePhase::ClipUpdate, [&](Component& component) { component.OnClipUpdate(time.frameSeconds); });
+  ForEachComponent(UpdatePhase::AnimationUpdate,
+                   [&](Component& component) { component.OnAnimationUpdate(time.frameSeconds); });
   ForEachComponent(UpdatePhase::TweenUpdate, [&](Component& component) { component.OnTweenUpdate(time.frameSeconds); });
   ForEachComponent(UpdatePhase::LateUpdate, [&](Component& component) { component.OnLateUpdate(time.frameSeconds); });
   EndFrame();
@@ -103,7 +104,7 @@ void World::EndFrame() {
   routines_.ResumeReadyRoutines(*this, RoutinePhase::EndOfFrame);
 
   // Removes the null pointers from each phase list, but only if at least a quarter of the list's pointers are null.
-  for (const UpdatePhase phase : members<UpdatePhase>) {
+  for (const UpdatePhase phase : enumValues<UpdatePhase>) {
     PhaseList& list = phaseLists_[phase];
     if (list.removedCount * 4 < int(list.components.size())) continue;
     size_t keptCount = 0;

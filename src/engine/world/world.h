@@ -3,8 +3,8 @@
 // PlayFrame runs one frame, in this order:
 // - fixed steps, as many as fit into the time that has passed. Each of them updates the components, then moves the
 //   bodies, and then emits `exited` and `entered` of the colliders.
-// - the signal `input`
-// - the update phase Update, then the routines, then the phases ClipUpdate, TweenUpdate and LateUpdate
+// - the signal `inputPhaseStarted`
+// - the update phase Update, then the routines, then the phases AnimationUpdate, TweenUpdate and LateUpdate
 // - the end of the frame: frees destroyed objects, then continues the routines that wait for EndOfFrame
 //
 // The World is drawn between two frames. Drawing changes nothing in the World.
@@ -52,7 +52,7 @@ class RoutineList {
   bool hasAnyRoutineEnded_ = false;
 };
 
-class Overlaps;
+class CollisionSystem;
 
 class World {
  public:
@@ -63,7 +63,7 @@ class World {
   static bool Exists();
 
   Object& Root() { return *root_; }
-  Overlaps& GetOverlaps() { return *overlaps_; }
+  CollisionSystem& GetCollisionSystem() { return *collisionSystem_; }
 
   Time time;
   Random random;
@@ -73,7 +73,7 @@ class World {
 
   // Emitted in each frame before the update phase Update. The class Input listens to this signal to handle taps and
   // keys.
-  Signal<> input;
+  Signal<> inputPhaseStarted;
 
   // Calls OnPaused(paused) of all components. Must be called when the program is minimised (true) or restored (false).
   void NotifyPaused(bool paused);
@@ -94,7 +94,7 @@ class World {
   void RunFixedUpdate();
   void EndFrame();
 
-  std::unique_ptr<Overlaps> overlaps_;
+  std::unique_ptr<CollisionSystem> collisionSystem_;
   EnumArray<UpdatePhase, PhaseList> phaseLists_;
   RoutineList routines_;
   std::vector<Object*> destroyedObjects_;

@@ -34,12 +34,12 @@ constexpr bool IsGrantedOneByOne(CurrencyType type) {
          !IsRelicCard(type);
 }
 // Whether the player buys this item once and then owns it for good, such as a pass.
-constexpr bool IsPermanent(CurrencyType type) {
+constexpr bool IsOwnedForever(CurrencyType type) {
   using enum CurrencyType;
   return type == RemoveAds || type == LevelUpPass01 || type == InGameSpeedX3 || type == InfinityTowerPass01;
 }
 // Whether a reward of this type has an amount. Other rewards have an id or a level instead.
-constexpr bool HasAmount(CurrencyType type) {
+constexpr bool IsValueAnAmount(CurrencyType type) {
   using enum CurrencyType;
   const bool isValueAnId = type == Hero || type == Relic || type == ProfileFrame || type == ProfileNameEffect ||
                            IsHeroCard(type) || IsRelicCard(type);

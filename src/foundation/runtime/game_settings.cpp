@@ -4,20 +4,22 @@
 #include "engine/files/folders.h"
 
 namespace GameSettings {
-void Open() {
+void OpenSettingsFile() {
 #define NAME(name, defaultValue, meaning) #name,
   static constexpr std::string_view names[] = {GAME_SETTINGS(NAME)};
 #undef NAME
   Settings& settings = Settings::Get();
   settings.Open(GetDataPath("settings.json"));
-  settings.ReportUnknownNames(names);
+  settings.ReportUnknownAndRepeatedNames(names);
   const bool needsKeys =
       settings.Value(testMode) || !settings.Value(address).empty() || !settings.Value(addressData).empty();
   if (!needsKeys) return;
-  for (const auto* key : {&encryptKey, &saveServerKey})
-    if (!HasValidKey(*key))
-      LogWarning("The setting \"{}\" must have 32 characters. It is {}", key->name, key->description);
+  for (const auto* keySetting : {&encryptKey, &saveServerKey})
+    if (!HasValidKeyLength(*keySetting))
+      LogWarning("The setting \"{}\" must have 32 characters. It is {}", keySetting->name, keySetting->description);
 }
 
-bool HasValidKey(const Setting<const char*>& key) { return Settings::Get().Value(key).size() == 32; }
+bool HasValidKeyLength(const Setting<const char*>& keySetting) {
+  return Settings::Get().Value(keySetting).size() == 32;
+}
 }  // namespace GameSettings

@@ -37,6 +37,6 @@ GAME_SETTINGS(SETTING)
 #undef SETTING
 
 // Reads the user's settings.json. Logs warnings about unknown settings, repeated settings and missing encryption keys.
-void Open();
-bool HasValidKey(const Setting<const char*>& key);  // whether the encryption key has the right length
+void OpenSettingsFile();
+bool HasValidKeyLength(const Setting<const char*>& keySetting);
 }  // namespace GameSettings

@@ -5,7 +5,7 @@
 
 #include "engine/base/data.h"
 #include "engine/files/assets.h"
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 
 COMPONENT(LocalizeManager)
 
@@ -27,7 +27,7 @@ LanguageType LocalizeManager::GetSystemLanguage() {
     if (const char* value = std::getenv(variable); value && *value) {
       const std::string_view locale = value;  // "ko_KR.UTF-8"
       const std::string_view languageCode = locale.substr(0, locale.find_first_of("_.@"));
-      for (const LanguageType language : members<LanguageType>)
+      for (const LanguageType language : enumValues<LanguageType>)
         if (languageCode == GetLanguageCode(language)) return language;
       break;
     }
@@ -36,8 +36,8 @@ LanguageType LocalizeManager::GetSystemLanguage() {
 
 void LocalizeManager::SetAndSaveLanguage(LanguageType languageType) {
   currentLanguage_ = languageType;
-  Store::Get().SetText("LanguageType", Name(languageType));
-  Store::Get().Flush();
+  KeyValueStore::Get().SetText("LanguageType", Name(languageType));
+  KeyValueStore::Get().FlushInBackground();
 }
 
 void LocalizeManager::ChangeLanguage(LanguageType languageType) {

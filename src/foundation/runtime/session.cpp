@@ -2,4 +2,4 @@
 
 #include "engine/world/per_world.h"
 
-Session& Session::Current() { return GetWorldValue<Session>(); }
+Session& Session::Current() { return GetOrCreateForWorld<Session>(); }

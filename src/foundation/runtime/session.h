@@ -8,7 +8,7 @@
 
 struct Session {
   static Session& Current();
-  bool IsInDiner() const { return GameStep == ::GameStep::OutGame && !IsLoading; }
+  bool IsInRestaurant() const { return GameStep == ::GameStep::OutGame && !IsLoading; }
 
   ::GameStep GameStep = ::GameStep::None;
   ::GameStep PrevGameStep = ::GameStep::None;  // the scene that ran before
@@ -23,7 +23,7 @@ struct Session {
 
   // The time of the player's last tap before he left the game. The game uses this time to find out whether he has
   // played on another device since then.
-  int LastPlayedTime = 0;
+  int AbsenceStartTime = 0;
 
   TutorialType CurrentTutorial = TutorialType::None;
   bool IsTutorialHidden = false;  // whether the tutorial waits until the player has closed a popup

@@ -8,13 +8,13 @@
 #include <utility>
 
 #include "engine/base/log.h"
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 
 COMPONENT(TimeManager)
 
 namespace {
-constexpr double gameClockStart = 1546300800;  // 2019-01-01, in seconds since 1970
-constexpr int clockStartWeekday = 2;           // Tuesday
+constexpr double gameClockEpoch = 1546300800;  // 2019-01-01, in seconds since 1970
+constexpr int gameClockEpochWeekday = 2;       // Tuesday
 constexpr int maxTime = std::numeric_limits<int>::max() - 365 * TimeManager::Day;
 constexpr const char* addTimeKey = "AddTime";
 }  // namespace
@@ -45,7 +45,8 @@ int TimeManager::GetCurrentTime(bool utc) {
   const TimeManager* manager = Instance();
   if (!manager) return 0;
   const double deviceTime = manager->clock.getUtc() + (utc ? 0 : manager->clock.getZoneOffset());
-  const double gameTime = deviceTime - gameClockStart + manager->secondsAddedByTester_ + manager->serverClockOffset_;
+  const double gameTime =
+      deviceTime - gameClockEpoch + manager->secondsAddedByTester_ + manager->serverMinusDeviceTime_;
   return int(std::clamp<double>(gameTime, 0, maxTime));
 }
 
@@ -53,44 +54,44 @@ int TimeManager::GetZoneOffset() { return Instance() ? int(Instance()->clock.get
 
 int TimeManager::GetNextDayofWeek(int dayOfWeek, bool utc) {
   const int now = GetCurrentTime(utc), currentDay = now / Day;
-  const int currentWeekday = (clockStartWeekday + currentDay) % 7;
+  const int currentWeekday = (gameClockEpochWeekday + currentDay) % 7;
   const int daysUntilWeekday = (dayOfWeek + 7 - currentWeekday) % 7;
   const int weekdayStart = (currentDay + daysUntilWeekday) * Day;
   return weekdayStart > now ? weekdayStart : weekdayStart + Week;
 }
 
 int TimeManager::GetTimeFromDateTime(const DateTime& date) {
-  return int(std::clamp<double>(double(date.milliseconds) / 1000 - gameClockStart, -maxTime, maxTime));
+  return int(std::clamp<double>(double(date.milliseconds) / 1000 - gameClockEpoch, -maxTime, maxTime));
 }
 
-DateTime TimeManager::GetTimeToDateTime(int time) { return {(int64_t(gameClockStart) + time) * 1000, false}; }
+DateTime TimeManager::GetTimeToDateTime(int time) { return {(int64_t(gameClockEpoch) + time) * 1000, false}; }
 
 void TimeManager::SetServerTime(double milliseconds) {
-  const double gameTime = milliseconds / 1000 - gameClockStart;
+  const double gameTime = milliseconds / 1000 - gameClockEpoch;
   const bool isPossible = gameTime >= 0 && gameTime <= maxTime;  // false for NaN
   if (!isPossible) return LogWarning("The server's time can't be right: {} ms", milliseconds);
   isServerTimeKnown_ = true;
-  serverTimeMinusSteadyTime_ = milliseconds / 1000 - clock.getSteadyTime();
-  UpdateServerClockOffset();
+  serverMinusSteadyTime_ = milliseconds / 1000 - clock.getSteadyTime();
+  UpdateServerMinusDeviceTime();
 }
 
-void TimeManager::UpdateServerClockOffset() {
-  const double serverTime = serverTimeMinusSteadyTime_ + clock.getSteadyTime();
-  serverClockOffset_ = serverTime - clock.getUtc();
+void TimeManager::UpdateServerMinusDeviceTime() {
+  const double serverTime = serverMinusSteadyTime_ + clock.getSteadyTime();
+  serverMinusDeviceTime_ = serverTime - clock.getUtc();
 }
 
 void TimeManager::SetAddTime(int seconds) {
   secondsAddedByTester_ = seconds;
-  Store::Get().SetInt(addTimeKey, seconds);
+  KeyValueStore::Get().SetInt(addTimeKey, seconds);
 }
 
-// After a pause, the next frame updates serverClockOffset_, because the user may have changed the device's clock. The
-// OnPaused functions of other components still use the old offset.
-void TimeManager::OnPaused(bool paused) { needsOffsetUpdate_ = !paused && isServerTimeKnown_; }
+// After a pause, the next frame updates serverMinusDeviceTime_, because the user may have changed the device's clock.
+// The OnPaused functions of other components still use the old offset.
+void TimeManager::OnPaused(bool paused) { mustUpdateServerMinusDeviceTime_ = !paused && isServerTimeKnown_; }
 void TimeManager::OnUpdate(float) {
-  if (!needsOffsetUpdate_) return;
-  needsOffsetUpdate_ = false;
-  UpdateServerClockOffset();
+  if (!mustUpdateServerMinusDeviceTime_) return;
+  mustUpdateServerMinusDeviceTime_ = false;
+  UpdateServerMinusDeviceTime();
 }
 
 Routine TimeManager::Delay(float seconds, std::function<void()> callback) {
@@ -109,6 +110,6 @@ RoutineHandle TimeManager::DelayAction(const HandleTarget& owner, float seconds,
 }
 
 void TimeManager::Load() {
-  SetAddTime(int(Store::Get().GetInt(addTimeKey)));
+  SetAddTime(int(KeyValueStore::Get().GetInt(addTimeKey)));
   SceneSingleton::Load();
 }

@@ -55,10 +55,10 @@ class TimeManager : public SceneSingleton<TimeManager> {
 
  private:
   Routine Delay(float seconds, std::function<void()> callback);
-  void UpdateServerClockOffset();
+  void UpdateServerMinusDeviceTime();
 
   int secondsAddedByTester_ = 0;
-  bool isServerTimeKnown_ = false, needsOffsetUpdate_ = false;
-  double serverTimeMinusSteadyTime_ = 0;  // in seconds; the server's time begins in 1970
-  double serverClockOffset_ = 0;          // the seconds by which the server's clock is ahead of the device's clock
+  bool isServerTimeKnown_ = false, mustUpdateServerMinusDeviceTime_ = false;
+  double serverMinusSteadyTime_ = 0;  // in seconds; the server's time begins in 1970
+  double serverMinusDeviceTime_ = 0;  // the seconds by which the server's clock is ahead of the device's clock
 };

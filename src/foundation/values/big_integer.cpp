@@ -109,8 +109,8 @@ BigInteger operator^(const BigInteger& a, const BigInteger& b) {
 
 void PrintTo(const BigInteger& value, std::ostream* stream) { *stream << value.ToString(); }
 
-bool Codec<BigInteger>::Read(BigInteger& value, const DataNode& node, DataStyle style) {
-  if (node.IsText() && style == DataStyle::Asset) {
+bool Codec<BigInteger>::Read(BigInteger& value, const DataNode& node, DataSource source) {
+  if (node.IsText() && source == DataSource::Asset) {
     if (!Function::MoneyFormatter::TryParse(node.text, value)) node.ReportError("this amount counts as 0");
     return true;
   }

@@ -59,6 +59,6 @@ void PrintTo(const BigInteger& value, std::ostream* stream);  // shows the numbe
 // "250k".
 template <>
 struct Codec<BigInteger> {
-  static bool Read(BigInteger& value, const DataNode& node, DataStyle style);
+  static bool Read(BigInteger& value, const DataNode& node, DataSource source);
   static void Write(const BigInteger& value, DataWriter& writer);
 };

@@ -81,7 +81,7 @@ std::optional<DateTime> DateTime::Parse(std::string_view text) {
   return result;
 }
 
-bool Codec<DateTime>::Read(DateTime& value, const DataNode& node, DataStyle) {
+bool Codec<DateTime>::Read(DateTime& value, const DataNode& node, DataSource) {
   const std::optional<DateTime> read = node.IsText() ? DateTime::Parse(node.text) : std::nullopt;
   if (read) value = *read;
   return read.has_value();

@@ -29,6 +29,6 @@ struct DateTime {
 
 template <>
 struct Codec<DateTime> {
-  static bool Read(DateTime& value, const DataNode& node, DataStyle style);
+  static bool Read(DateTime& value, const DataNode& node, DataSource source);
   static void Write(const DateTime& value, DataWriter& writer);
 };

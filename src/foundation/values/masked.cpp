@@ -37,17 +37,17 @@ T Masked<T>::Value() const {
 }
 
 template <class T>
-bool Codec<Masked<T>>::Read(Masked<T>& masked, const DataNode& node, DataStyle style) {
-  const DataNode* valueNode = node.IsMap() ? node.Find("Value") : style == DataStyle::Asset ? &node : nullptr;
+bool Codec<Masked<T>>::Read(Masked<T>& masked, const DataNode& node, DataSource source) {
+  const DataNode* valueNode = node.IsMap() ? node.Find("Value") : source == DataSource::Asset ? &node : nullptr;
   T value{};
-  if (!valueNode || !::Read(value, *valueNode, style)) return false;
+  if (!valueNode || !::Read(value, *valueNode, source)) return false;
   masked.SetValue(std::move(value));
   if constexpr (std::is_same_v<T, BigInteger>) {
     const DataNode* encryptedNode = node.Find("EncryptedValue");
     const DataNode* keyNode = node.Find("EncryptionKey");
     BigInteger encryptedValue, encryptionKey;
-    if (encryptedNode && keyNode && ::Read(encryptedValue, *encryptedNode, style) &&
-        ::Read(encryptionKey, *keyNode, style)) {
+    if (encryptedNode && keyNode && ::Read(encryptedValue, *encryptedNode, source) &&
+        ::Read(encryptionKey, *keyNode, source)) {
       masked.encryptedValue_ = std::move(encryptedValue);
       masked.encryptionKey_ = std::move(encryptionKey);
     }

@@ -31,7 +31,7 @@ using ObscuredBigInteger = Masked<BigInteger>;
 // key. In asset files, a masked number may also be a plain number.
 template <class T>
 struct Codec<Masked<T>> {
-  static bool Read(Masked<T>& value, const DataNode& node, DataStyle style);
+  static bool Read(Masked<T>& value, const DataNode& node, DataSource source);
   static void Write(const Masked<T>& value, DataWriter& writer);
 };
 

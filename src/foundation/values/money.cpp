@@ -9,29 +9,30 @@
 
 namespace Function {
 namespace {
-constexpr std::string_view singleUnitLetters = "kmbt";
-constexpr int unitCount = 4 + 26 + 26 * 26;
+constexpr std::string_view thousandToTrillionLetters = "kmbt";
+constexpr int suffixCount = 4 + 26 + 26 * 26;
 
-std::string GetMoneyUnitName(int unitIndex) {
+std::string GetAmountSuffix(int suffixIndex) {
   constexpr int alphabetSize = 26;
-  const int letterIndex = unitIndex - int(singleUnitLetters.size());
+  const int letterIndex = suffixIndex - int(thousandToTrillionLetters.size());
   const int letterPairIndex = letterIndex - alphabetSize;
-  if (letterIndex < 0) return std::string(1, singleUnitLetters[unitIndex]);
+  if (letterIndex < 0) return std::string(1, thousandToTrillionLetters[suffixIndex]);
   if (letterPairIndex < 0) return std::string(1, char('a' + letterIndex));
   const char firstLetter = char('a' + letterPairIndex / alphabetSize);
   const char secondLetter = char('a' + letterPairIndex % alphabetSize);
   return {firstLetter, secondLetter};
 }
 
-// Returns the exponent of a unit: 1 for 'k' (1000), 2 for 'm' (1000 * 1000). Returns 0 for an unknown unit.
-int GetPowerOfThousand(char unit) {
-  if (const size_t index = singleUnitLetters.find(unit); index != std::string_view::npos) return int(index) + 1;
-  return unit >= 'a' && unit <= 'z' ? 5 + unit - 'a' : 0;
+// Returns the exponent of a suffix: 1 for 'k' (1000), 2 for 'm' (1000 * 1000). Returns 0 for an unknown suffix.
+int GetPowerOfThousand(char suffix) {
+  if (const size_t index = thousandToTrillionLetters.find(suffix); index != std::string_view::npos)
+    return int(index) + 1;
+  return suffix >= 'a' && suffix <= 'z' ? 5 + suffix - 'a' : 0;
 }
 
 // Returns the smallest amount of this currency that is shown as "999+", "9999+" or "99999+". Returns 0 if this currency
 // is never shown with a "+".
-int GetDisplayLimit(CurrencyType type) {
+int GetMinAmountShownWithPlus(CurrencyType type) {
   using enum CurrencyType;
   const auto isBetween = [type](CurrencyType first, CurrencyType last) { return type >= first && type <= last; };
   const bool isSoulStone = isBetween(HeroSoulStone_Normal, HeroSoulStone_Legend);
@@ -45,21 +46,22 @@ int GetDisplayLimit(CurrencyType type) {
 }  // namespace
 
 std::string MoneyFormatter::GetMoneyString(const BigInteger& money, CurrencyType currencyType) {
-  const int displayLimit = GetDisplayLimit(currencyType);
-  if (displayLimit > 0 && money >= displayLimit) return std::to_string(displayLimit - 1) + "+";
+  const int minAmountWithPlus = GetMinAmountShownWithPlus(currencyType);
+  const bool canHavePlus = minAmountWithPlus > 0;
+  if (canHavePlus && money >= minAmountWithPlus) return std::to_string(minAmountWithPlus - 1) + "+";
   std::string digits = money.ToString();
-  const bool needsUnit = money >= 1000 && displayLimit == 0 && currencyType != CurrencyType::CrystalJar;
-  if (!needsUnit) return digits;
+  const bool needsSuffix = money >= 1000 && !canHavePlus && currencyType != CurrencyType::CrystalJar;
+  if (!needsSuffix) return digits;
 
-  const int unitIndex = (int(digits.size()) - 1) / 3 - 1;
-  if (unitIndex >= unitCount) return ">" + GetMoneyUnitName(unitCount - 1);
+  const int suffixIndex = (int(digits.size()) - 1) / 3 - 1;
+  if (suffixIndex >= suffixCount) return ">" + GetAmountSuffix(suffixCount - 1);
   constexpr size_t maxShownDigits = 3;
   const size_t integerDigitCount = (digits.size() - 1) % 3 + 1;
   const std::string decimals = digits.substr(integerDigitCount, maxShownDigits - integerDigitCount);
   const bool areDecimalsZero = decimals.find_first_not_of('0') == std::string::npos;
   digits.resize(integerDigitCount);
   if (!areDecimalsZero) digits += "." + decimals;
-  return digits + GetMoneyUnitName(unitIndex);
+  return digits + GetAmountSuffix(suffixIndex);
 }
 
 bool MoneyFormatter::TryParse(std::string_view text, BigInteger& value) {
@@ -68,13 +70,13 @@ bool MoneyFormatter::TryParse(std::string_view text, BigInteger& value) {
   text = text.substr(0, text.find('.'));
   if (text.empty()) return true;
   const int powerOfThousand = GetPowerOfThousand(text.back());
-  const bool hasUnit = powerOfThousand > 0;
-  const std::string_view number = hasUnit ? text.substr(0, text.size() - 1) : text;
+  const bool hasSuffix = powerOfThousand > 0;
+  const std::string_view number = hasSuffix ? text.substr(0, text.size() - 1) : text;
   if (const std::optional<BigInteger> parsed = BigInteger::Parse(number)) {
     value = *parsed * BigInteger::Power(1000, powerOfThousand);
     return true;
   }
-  LogError("Biginteger Parse Error: {}{}", hasUnit ? "Invalid number format: " : "", number);
+  LogError("Biginteger Parse Error: {}{}", hasSuffix ? "Invalid number format: " : "", number);
   return false;
 }
 
@@ -102,11 +104,11 @@ BigInteger MoneyFormatter::ClampBigInt(const BigInteger& value, const BigInteger
 
 std::string GetMoneyString(int64_t money) {
   if (money < 1000) return std::to_string(money);
-  constexpr std::string_view units = "kMBT";
-  const int powerOfThousand = int(std::log10(float(money)) / 3);  // the unit is 1000^powerOfThousand
-  if (powerOfThousand > int(units.size())) return ">T";
+  constexpr std::string_view suffixes = "kMBT";
+  const int powerOfThousand = int(std::log10(float(money)) / 3);  // the suffix means 1000^powerOfThousand
+  if (powerOfThousand > int(suffixes.size())) return ">T";
   return RemoveTrailingZeros(FormatWithDecimals(double(money) / std::pow(1000., powerOfThousand), 2)) +
-         units[powerOfThousand - 1];
+         suffixes[powerOfThousand - 1];
 }
 
 std::string GetIngredientString(int money) { return money < 100000 ? std::to_string(money) : "99999+"; }

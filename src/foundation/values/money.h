@@ -1,7 +1,7 @@
 // Converts amounts to texts for the player ("1.23m"), reads amounts from data files ("250k"), and calculates with them.
 //
-// The units are k, m, b and t for a thousand, a million, a billion and a trillion, then a to z, then aa to zz. Each
-// unit is a thousand times the previous one.
+// The suffixes are k, m, b and t for a thousand, a million, a billion and a trillion, then a to z, then aa to zz.
+// Each suffix means a thousand times the previous one.
 #pragma once
 
 #include <string>
@@ -13,12 +13,12 @@
 namespace Function {
 
 namespace MoneyFormatter {
-// Returns a short text such as "1.23m", rounded down. Some currencies are shown without units, and above a limit as
+// Returns a short text such as "1.23m", rounded down. Some currencies are shown without suffixes, and above a limit as
 // "999+".
 std::string GetMoneyString(const BigInteger& money, CurrencyType currencyType);
 
-// Reads a whole number with or without a unit: "250k" is 250000. Decimals such as "1.5k" aren't supported. If the text
-// can't be read, logs an error, sets `value` to 0 and returns false.
+// Reads a whole number with or without a suffix: "250k" is 250000. Decimals such as "1.5k" aren't supported. If the
+// text can't be read, logs an error, sets `value` to 0 and returns false.
 bool TryParse(std::string_view text, BigInteger& value);
 
 // Returns the number that lies `percent` of the way from a to b. The result is always between a and b.

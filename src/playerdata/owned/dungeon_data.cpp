@@ -21,18 +21,18 @@ int GetClearedTowerFloorCount() {
   const int nextFloor = std::clamp(UserDataManager::GetDungeonLv(tower), 1, floorCount + 1);
   return nextFloor - 1;
 }
-constexpr bool freeRewards = false, passRewards = true;  // the parameter `withPass` of the table's functions
+constexpr bool withoutPass = false, withPass = true;  // the parameter `withPass` of the table's functions
 
 bool HasTowerPass() { return UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01); }
 
-// Adds up the amounts of each type. Only rift stones stay separate, because `amount` is the level of a stone.
-void AddReward(RewardLists& rewards, CurrencyType type, const BigInteger& amount) {
-  std::vector<BigInteger>& amounts = rewards[type];
+// Adds up the amounts of each type. Only rift stones stay separate, because their number is the level of a stone.
+void AddReward(RewardLists& rewards, CurrencyType type, const BigInteger& amountOrStoneLevel) {
+  std::vector<BigInteger>& amountsOrLevels = rewards[type];
   const bool isStoneLevel = type == CurrencyType::RiftStone;
-  if (amounts.empty() || isStoneLevel)
-    amounts.push_back(amount);
+  if (amountsOrLevels.empty() || isStoneLevel)
+    amountsOrLevels.push_back(amountOrStoneLevel);
   else
-    amounts[0] += amount;
+    amountsOrLevels[0] += amountOrStoneLevel;
 }
 }  // namespace
 
@@ -68,7 +68,7 @@ void UserInfinityData::ReceiveNormalReward() {
     const bool wasClaimedBefore = !ReceiveNormalReward(floor);
     if (wasClaimedBefore) continue;
     if (const TableDungeonData_TowerReward* row = Table_Dungeon::Instance()->GetTowerRewardData(floor))
-      for (const auto& [type, amount] : row->GetRewardDictionary(freeRewards)) AddReward(rewards, type, amount);
+      for (const auto& [type, amount] : row->GetRewardDictionary(withoutPass)) AddReward(rewards, type, amount);
   }
   if (!rewards.empty()) UserResourceManager::SetRewardReceivedPopup(rewards, "R_InfinityTower_N", {}, alsoGrant);
 }
@@ -87,7 +87,7 @@ bool UserInfinityData::ReceivePassReward(int floor, int rewardNo) {
   if (!AddIfMissing(claimedRewardNos, rewardNo)) return false;
   ++ReceivedPassRewardCount;
   const int otherRewardNo = rewardNo == 1 ? 2 : 1;
-  const bool hasOtherReward = row->GetRewardType(otherRewardNo, passRewards) != CurrencyType::None;
+  const bool hasOtherReward = row->GetRewardType(otherRewardNo, withPass) != CurrencyType::None;
   if (!hasOtherReward && AddIfMissing(claimedRewardNos, otherRewardNo)) ++ReceivedPassRewardCount;
   Save(soon);
   return true;
@@ -101,8 +101,8 @@ void UserInfinityData::ReceivePassRewardAll(std::function<void()> onConfirmed) {
       const bool isNewlyClaimed = ReceivePassReward(floor, rewardNo);
       if (!isNewlyClaimed) continue;
       const TableDungeonData_TowerReward& row = *Table_Dungeon::Instance()->GetTowerRewardData(floor);
-      const CurrencyType type = row.GetRewardType(rewardNo, passRewards);
-      if (type != CurrencyType::None) AddReward(rewards, type, row.GetRewardAmount(rewardNo, passRewards));
+      const CurrencyType type = row.GetRewardType(rewardNo, withPass);
+      if (type != CurrencyType::None) AddReward(rewards, type, row.GetRewardAmount(rewardNo, withPass));
     }
   UserResourceManager::SetRewardReceivedPopup(rewards, "R_InfinityTowerPass_All", std::move(onConfirmed), alsoGrant);
   PlayerDataChanged(PlayerTopic::Tower).Emit();
@@ -227,13 +227,13 @@ void UserRiftData::AfterLoad() {
   // Old saves have no GainList. Adds an entry for their unsent points, with the session number 0.
   if (GainList.empty() && UnsentPoint > 0) GainList.push_back({0, UnsentPoint});
   std::erase_if(GainList, [](const RiftSessionPoints& points) { return points.Point == 0; });
-  StartNewPointSession();
+  StartCountingSessionPoints();
 }
-void UserRiftData::StartNewPointSession() {
-  int randomSessionNo = 0;
-  for (const unsigned char byte : GenerateRandomBytes(sizeof randomSessionNo))
-    randomSessionNo = randomSessionNo << 8 | byte;
-  GainList.push_back({.No = randomSessionNo, .Point = 0});
+void UserRiftData::StartCountingSessionPoints() {
+  int uniqueSessionNo = 0;
+  for (const unsigned char byte : GenerateRandomBytes(sizeof uniqueSessionNo))
+    uniqueSessionNo = uniqueSessionNo << 8 | byte;
+  GainList.push_back({.No = uniqueSessionNo, .Point = 0});
 }
 
 void UserRiftData::AddUnsentPoint(const BigInteger& newPoint) {
@@ -243,13 +243,13 @@ void UserRiftData::AddUnsentPoint(const BigInteger& newPoint) {
   const bool areAllPointsConfirmed = UnsentPoint == 0 && AlonePoint == 0;
   if (areAllPointsConfirmed) {
     GainList.clear();
-    StartNewPointSession();
+    StartCountingSessionPoints();
   }
   UnsentPoint = UnsentPoint + newPoint;
   GainList.back().Point += newPoint;
   Save(atOnce);
 }
-void UserRiftData::RemoveUnsentPoint(const BigInteger& confirmedPoint) {
+void UserRiftData::SubtractConfirmedPoints(const BigInteger& confirmedPoint) {
   UnsentPoint = std::max<BigInteger>(UnsentPoint - confirmedPoint, 0);
   SentPoint = BigInteger();
   Save(atOnce);
@@ -260,11 +260,11 @@ void UserRiftData::MarkPointsAsSent(const BigInteger& pointOnServer) {
   Save(atOnce);
 }
 
-void UserRiftData::AddLocalPoint(const BigInteger& point) {
+void UserRiftData::AddAlonePoint(const BigInteger& point) {
   AlonePoint = AlonePoint + point;
   Save(atOnce);
 }
-void UserRiftData::MoveLocalPointToUnsent(int newWeekNo, int maxUnsentPoint) {
+void UserRiftData::MoveAlonePointToUnsentPoint(int newWeekNo, int maxUnsentPoint) {
   const bool isUnsentPointOutdated = UnsentWeekNo != WeekNo;
   if (isUnsentPointOutdated) UnsentPoint = BigInteger();
   const BigInteger movedPoint = std::clamp<BigInteger>(maxUnsentPoint - UnsentPoint, 0, AlonePoint);
@@ -277,14 +277,15 @@ void UserRiftData::MoveLocalPointToUnsent(int newWeekNo, int maxUnsentPoint) {
   Save(atOnce);
 }
 
-void UserRiftData::AddClaim(const RiftClaim& claim) {
-  RemoveClaim(claim.WeekNo);
+void UserRiftData::AddPendingClaim(const PendingRiftClaim& claim) {
+  RemovePendingClaim(claim.WeekNo);
   ClaimList.push_back(claim);
   Save(atOnce);
 }
 bool UserRiftData::HasPendingClaim(int weekNo) const {
-  return std::ranges::find(ClaimList, weekNo, &RiftClaim::WeekNo) != ClaimList.end();
+  return std::ranges::find(ClaimList, weekNo, &PendingRiftClaim::WeekNo) != ClaimList.end();
 }
-void UserRiftData::RemoveClaim(int weekNo) {
-  if (std::erase_if(ClaimList, [weekNo](const RiftClaim& claim) { return claim.WeekNo == weekNo; })) Save(atOnce);
+void UserRiftData::RemovePendingClaim(int weekNo) {
+  if (std::erase_if(ClaimList, [weekNo](const PendingRiftClaim& claim) { return claim.WeekNo == weekNo; }))
+    Save(atOnce);
 }

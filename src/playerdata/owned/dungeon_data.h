@@ -41,7 +41,7 @@ struct RiftStoneData {
 };
 
 // A claim for the rift rewards of a past week, to which the server hasn't responded yet.
-struct RiftClaim {
+struct PendingRiftClaim {
   int WeekNo = 0, Rank = 0;
   BigInteger Score;
   FIELDS(WeekNo, Rank, Score)
@@ -71,7 +71,7 @@ struct UserRiftData : SaveData {
   ObscuredBigInteger AlonePoint;            // the part of RiftPoint that only the local leaderboards have counted
   std::vector<RiftSessionPoints> GainList;  // the points of each session, until a server has confirmed all points
   int EndedWeekNo = 0;  // the last week that EndWeek has ended. It stays ended, even if the clock is set back
-  std::vector<RiftClaim> ClaimList;
+  std::vector<PendingRiftClaim> ClaimList;
   FIELDS(WeekNo, RiftRank, RiftLevel, RiftPoint, TopRiftRank, TopRiftLevel, TopRiftPoint, RiftStoneDataDictionary,
          NotifyTime, UnsentWeekNo, UnsentPoint, SentPoint, SentFrom, AlonePoint, GainList, EndedWeekNo, ClaimList)
   void AfterLoad();
@@ -99,19 +99,19 @@ struct UserRiftData : SaveData {
   void SetRiftLevel(int level);
   void AddUnsentPoint(const BigInteger& newPoint);  // called when the player has won points in the present week
   // Must be called when a leaderboard has confirmed that it received points. Subtracts them from UnsentPoint.
-  void RemoveUnsentPoint(const BigInteger& confirmedPoint);
+  void SubtractConfirmedPoints(const BigInteger& confirmedPoint);
   // Must be called when the game is about to send UnsentPoint to the server. `pointOnServer` is the number of points
   // that the server already has.
   void MarkPointsAsSent(const BigInteger& pointOnServer);
-  void AddLocalPoint(const BigInteger& point);  // adds points to AlonePoint
+  void AddAlonePoint(const BigInteger& point);  // adds points to AlonePoint
   // Moves AlonePoint to UnsentPoint. Called when the game reaches a server for the first time. If UnsentPoint would
   // exceed `maxUnsentPoint`, the player loses the excess points.
-  void MoveLocalPointToUnsent(int newWeekNo, int maxUnsentPoint);
-  void AddClaim(const RiftClaim& claim);
+  void MoveAlonePointToUnsentPoint(int newWeekNo, int maxUnsentPoint);
+  void AddPendingClaim(const PendingRiftClaim& claim);
   bool HasPendingClaim(int weekNo) const;  // whether ClaimList has a claim for this week
-  void RemoveClaim(int weekNo);            // called when the server has responded to the claim
+  void RemovePendingClaim(int weekNo);     // called when the server has responded to the claim
 
  private:
-  void StartNewPointSession();
+  void StartCountingSessionPoints();
   void SaveAndNotify();
 };

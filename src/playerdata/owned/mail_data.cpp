@@ -14,7 +14,7 @@
 namespace {
 constexpr int secondsPerDay = TimeManager::Day;
 constexpr int mailLifetimeDays = 28, energyMailLifetimeDays = 14;
-constexpr size_t maxExpiredMails = 50, maxDailyMails = 60;
+constexpr size_t maxExpiredMails = 50, maxRememberedDailyMails = 60;
 
 int LocalNow() { return TimeManager::GetCurrentTime(false); }
 
@@ -64,7 +64,7 @@ void UserMailData::AddDailyEnergyMails() {
       while (!usedDueTimes.insert(dueTime).second) ++dueTime;
       const bool isDue = dueTime > lastCheckTime && dueTime <= now;
       if (!isDue || !DailyMails.TryAdd(dueTime, LocalRewardIndex)) continue;
-      if (DailyMails.size() > maxDailyMails) DailyMails.erase(DailyMails.begin());
+      if (DailyMails.size() > maxRememberedDailyMails) DailyMails.erase(DailyMails.begin());
       AddLocalRewardInfo(mail, dueTime + energyMailLifetimeDays * secondsPerDay);
       SetLastRewardMailTime(now);
     }
@@ -138,7 +138,7 @@ void UserMailData::SetLastRewardMailTime(int localTime) {
 
 // ---- claims ----
 
-std::vector<MailRewardInfoData> UserMailData::ReceiveMails(const std::vector<MailRewardInfoData>& mails) {
+std::vector<MailRewardInfoData> UserMailData::MarkMailsAsClaimed(const std::vector<MailRewardInfoData>& mails) {
   std::set<std::pair<MailRewardType, int>> claimedMails;
   for (const auto& [type, rewardIndexes] : ReceiveMailDictionary)
     for (const int rewardIndex : rewardIndexes) claimedMails.emplace(type, rewardIndex);

@@ -44,7 +44,7 @@ struct UserMailData : SaveData {
   void RemoveDailyMailsAfter(int lastDay);
 
   // Marks mails as claimed, and returns the newly claimed mails. The caller must grant their rewards.
-  std::vector<MailRewardInfoData> ReceiveMails(const std::vector<MailRewardInfoData>& mails);
+  std::vector<MailRewardInfoData> MarkMailsAsClaimed(const std::vector<MailRewardInfoData>& mails);
   void AddReceivedRewardMailInfo(const MailRewardInfoData& mail);  // keeps a claimed mail for one more day
   const ReceivedServerRewardInfo* GetReceivedRewardMailInfo(MailRewardType type, int rewardIndex) const;
   // Marks a mail as claimed. Returns false if it was claimed before.

@@ -1,7 +1,7 @@
 #include "playerdata/owned/option_data.h"
 
 #include "foundation/runtime/popups.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "playerdata/saving/player_signals.h"
 #include "tables/language.h"
 
@@ -13,11 +13,11 @@ void UserOptionData::AfterLoad() {
 void UserOptionData::SetNoti(bool isEnabled) {
   Noti = isEnabled;
   Save(soon);
-  Hooks& hooks = Hooks::Get();
-  if (!isEnabled) return hooks.CancelAllNotification();
-  hooks.CheckNotificationPermissionStatus([](bool isAllowed) {
+  GameCallbacks& callbacks = GameCallbacks::Get();
+  if (!isEnabled) return callbacks.CancelAllNotification();
+  callbacks.CheckNotificationPermissionStatus([](bool isAllowed) {
     constexpr int permissionGranted = 1;
-    const bool isForbidden = !isAllowed || Hooks::Get().CheckPermissionStatus() != permissionGranted;
+    const bool isForbidden = !isAllowed || GameCallbacks::Get().CheckPermissionStatus() != permissionGranted;
     const Table_Language* language = Table_Language::Instance();
     if (isForbidden && language) ShowToast(language->GetLanguage("Desc_NotiPermissionDeny"));
   });

@@ -36,7 +36,7 @@ void UserData::AfterLoad() {
   if (ProfileNameID.empty()) ProfileNameID = UserProfileData::defaultNameEffect;
   if (Level < 1) Level = 1;
   if (SelectedStageNo < 1) SelectedStageNo = 1;
-  for (const StageType dungeon : members<StageType>) {
+  for (const StageType dungeon : enumValues<StageType>) {
     if (!HasDailyTickets(dungeon)) continue;
     DungeonLvDictionary.TryAdd(dungeon, 1);
     DungeonAdsCountDictionary.TryAdd(dungeon, GameConfigManager::Instance()->DungeonAdsRefillMaxCount);
@@ -94,13 +94,13 @@ void UserTimeData::AfterLoad() {
   });
 }
 
-int UserTimeData::GetLatestBegunDay() const {
+int UserTimeData::GetLatestResetDay() const {
   int latestDay = CurrentDay;
   for (const auto& [firstDay, lastDay] : BegunDays) latestDay = std::max(latestDay, lastDay);
   return latestDay;
 }
 
-void UserTimeData::RemoveBegunDaysAfter(int lastValidDay) {
+void UserTimeData::RemoveResetDaysAfter(int lastValidDay) {
   for (const int firstDay : BegunDays.Keys())
     if (firstDay > lastValidDay)
       BegunDays.erase(firstDay);
@@ -123,8 +123,8 @@ int UserTimeData::BeginDay(int today) {
   const bool wasTodaySkipped =
       std::ranges::any_of(BegunDays, [today](const auto& range) { return range.second < today; });
   if (isShortStepBack && !wasTodaySkipped) return 0;
-  const bool wasClockFarAhead = GetLatestBegunDay() > previousDay + maxDays;
-  if (isShortStepForward && wasClockFarAhead) RemoveBegunDaysAfter(previousDay);
+  const bool wasClockFarAhead = GetLatestResetDay() > previousDay + maxDays;
+  if (isShortStepForward && wasClockFarAhead) RemoveResetDaysAfter(previousDay);
 
   int resetBeforePrevious = 0;  // the latest day with a reset before `previousDay`
   for (const auto& [firstDay, lastDay] : BegunDays) {
@@ -146,11 +146,11 @@ void UserTutorialData::AfterLoad() {
   if (hasUsedSpecialRecruit) AddIfMissing(ClearTutorialList, TutorialType::Tutorial_RecruitHero_Special);
   const bool isOldSave =
       !Contains(ClearTutorialList, TutorialType::Tutorial_FirstStage_Direct) && UserDataManager::IsClearStage(1, 1);
-  if (isOldSave) MarkKnownTutorialsAsCleared();
+  if (isOldSave) MarkTutorialsOfUnlockedFeaturesAsCleared();
 }
 
 // Marks tutorials as done if the player has already unlocked the features that they explain.
-void UserTutorialData::MarkKnownTutorialsAsCleared() {
+void UserTutorialData::MarkTutorialsOfUnlockedFeaturesAsCleared() {
   using enum TutorialType;
   const GameConfigManager& config = *GameConfigManager::Instance();
   const auto hasFacility = [](FacilityType type) {

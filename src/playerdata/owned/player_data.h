@@ -69,11 +69,11 @@ struct UserTimeData : SaveData {
   // between the previous two resets, or 1 if it was more than 7. The days since the last reset don't count yet, because
   // the clock may be wrong today. They count at the next reset.
   int BeginDay(int today);
-  int GetLatestBegunDay() const;  // the latest day with a daily reset
+  int GetLatestResetDay() const;  // the latest day with a daily reset
 
  private:
   void ConvertTimesToUtc(int zoneOffset);
-  void RemoveBegunDaysAfter(int lastValidDay);
+  void RemoveResetDaysAfter(int lastValidDay);
 };
 
 struct UserTutorialData : SaveData {
@@ -82,7 +82,7 @@ struct UserTutorialData : SaveData {
   void AfterLoad();
 
  private:
-  void MarkKnownTutorialsAsCleared();
+  void MarkTutorialsOfUnlockedFeaturesAsCleared();
 };
 
 struct UserTalentData : SaveData {

@@ -16,7 +16,7 @@
 #include "playerdata/owned/stat_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "playerdata/saving/player_signals.h"
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
@@ -31,13 +31,13 @@ int GetHighestClearedStage(const UserData& data, int chapter) {
   return stages.empty() ? 0 : std::ranges::max(stages);
 }
 
-const std::string crystalJarKey = "CrystalJar";  // the key of the crystal jar in ShopRefillDays
+const std::string crystalJarCooldownID = "CrystalJar";  // the key of the crystal jar in ShopRefillDays
 
 int UtcNow() { return TimeManager::GetCurrentTime(true); }
 int Today() { return TimeManager::GetCurrentDay(false); }
 
 // Whether the clock was set back by more than one day. Time zones can cause a difference of one day.
-bool WasClockSetBack() { return UserDataManager::GetLatestBegunDay() > Today() + 1; }
+bool WasClockSetBack() { return UserDataManager::GetLatestResetDay() > Today() + 1; }
 }  // namespace
 
 // ---- plain values ----
@@ -99,7 +99,7 @@ void PlayerRecord::SetProfileNameID(const std::string& id) {
   SaveAndNotifyIfChanged(UserData.ProfileNameID, id, PlayerTopic::Name);
 }
 void PlayerRecord::SetFreeChangeName(bool freeChangeName) {
-  SaveAndNotifyIfChanged(UserData.FreeChangeName, freeChangeName, PlayerTopic::ProfileNoti);
+  SaveAndNotifyIfChanged(UserData.FreeChangeName, freeChangeName, PlayerTopic::ProfileBadges);
 }
 
 // ---- levels ----
@@ -133,8 +133,8 @@ bool PlayerRecord::CanOpenAutomaticPopup(bool isLevelUpPopup) {
   const bool isInRestaurant = session.GameStep == GameStep::OutGame;
   const bool isTutorialRunning = session.CurrentTutorial != TutorialType::None;
   if (!isInRestaurant || isTutorialRunning) return false;
-  for (const auto& [type, delayedRewards] : UserResourceData.DelayedCurrencyDictionary2)
-    if (!delayedRewards.empty()) return false;
+  for (const auto& [type, flyingRewards] : UserResourceData.DelayedCurrencyDictionary2)
+    if (!flyingRewards.empty()) return false;
   if (isLevelUpPopup) return !IsPopupOpen("UIPopup_LevelUp") && !IsPopupOpen("UIPopup_Quit");
   const bool isLevelUpPending = levelUpRoutine_.IsRunning();
   return !isLevelUpPending && OpenPopupCount() == 0;
@@ -149,25 +149,25 @@ bool PlayerRecord::UseExp() {
   if (Exp() < neededExp) return false;
   SetLevel(newLevel);
   SaveAndNotifyIfChanged(UserData.Exp, Exp() - neededExp, PlayerTopic::Exp);
-  DelayedRewards delayedRewards;
+  FlyingRewards flyingRewards;
   if (const TableLevelRewardData* row = table->GetTableLevelRewardData(newLevel)) {
     constexpr bool withPass = false;
     RewardLists rewards;
     for (const int rewardNo : {1, 2})
       if (const BigInteger amount = row->GetRewardAmount(rewardNo, withPass); amount > 0)
         rewards[row->GetRewardType(rewardNo, withPass)].push_back(amount);
-    delayedRewards = UserResourceManager::OnReward(rewards, "R_Level_" + std::to_string(newLevel));
+    flyingRewards = UserResourceManager::OnReward(rewards, "R_Level_" + std::to_string(newLevel));
   }
 
-  Hooks& hooks = Hooks::Get();
-  hooks.SendLvUpLog();
-  hooks.SendEvent("cf_user_lv_" + std::to_string(newLevel));
+  GameCallbacks& callbacks = GameCallbacks::Get();
+  callbacks.SendLvUpLog();
+  callbacks.SendEvent("cf_user_lv_" + std::to_string(newLevel));
   constexpr bool isLevelUp = true, isForced = false;
-  if (newLevel > 5) hooks.CheckSaveInterval(isLevelUp, isForced);
-  hooks.RequestUpdateUserInfo();
+  if (newLevel > 5) callbacks.CheckSaveInterval(isLevelUp, isForced);
+  callbacks.RequestUpdateUserInfo();
   UserScheduleManager::ActiveCrystalJar();
-  const auto onConfirmed = [delayedRewards] { UserResourceManager::OnRewardEffect(delayedRewards, {}); };
-  const bool isPopupShown = hooks.ShowLevelUp(newLevel, onConfirmed);
+  const auto onConfirmed = [flyingRewards] { UserResourceManager::OnRewardEffect(flyingRewards, {}); };
+  const bool isPopupShown = callbacks.ShowLevelUp(newLevel, onConfirmed);
   if (!isPopupShown) onConfirmed();
   return true;
 }
@@ -284,14 +284,14 @@ int PlayerRecord::GetTalentMaxLv() {
 // ---- the daily reset and the times of the shop ----
 
 int PlayerRecord::CurrentDay() { return UserTimeData.CurrentDay; }
-int PlayerRecord::GetLatestBegunDay() { return UserTimeData.GetLatestBegunDay(); }
+int PlayerRecord::GetLatestResetDay() { return UserTimeData.GetLatestResetDay(); }
 
 bool PlayerRecord::DailyReset() {
   const int passedDays = UserTimeData.BeginDay(Today());
   if (passedDays == 0) return false;
-  UserMailData.RemoveDailyMailsAfter(GetLatestBegunDay());
+  UserMailData.RemoveDailyMailsAfter(GetLatestResetDay());
   const GameConfigManager& config = *GameConfigManager::Instance();
-  for (const StageType dungeon : members<StageType>) {
+  for (const StageType dungeon : enumValues<StageType>) {
     if (!::UserData::HasDailyTickets(dungeon)) continue;
     UserData.DungeonAdsCountDictionary[dungeon] = config.DungeonAdsRefillMaxCount;
     const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
@@ -320,7 +320,7 @@ int PlayerRecord::GetShopRefillTime(const std::string& shopID) {
   const int refillDay = Today() + *remainingDays;
   return refillDay * TimeManager::Day - TimeManager::GetZoneOffset();
 }
-int PlayerRecord::GetShopRefillDays(const std::string& shopID) {
+int PlayerRecord::GetRemainingCooldownDays(const std::string& shopID) {
   return std::as_const(UserTimeData.ShopRefillDays)[shopID];
 }
 void PlayerRecord::SetShopRefillTime(const std::string& shopID, int refillTime) {
@@ -333,12 +333,12 @@ void PlayerRecord::SaveShopRefillTime(const std::string& shopID, int refillTime)
   UserScheduleManager::ActiveShopRefillTimer();
   PlayerDataChanged(PlayerTopic::Packages).Emit();
 }
-void PlayerRecord::SetShopRefillDays(const std::string& shopID, int days) {
+void PlayerRecord::SetRemainingCooldownDays(const std::string& shopID, int days) {
   UserTimeData.ShopRefillDays[shopID] = days;
   SaveShopRefillTime(shopID, GetShopRefillTime(shopID));
 }
 void PlayerRecord::StartShopCooldown(const std::string& shopID, int seconds) {
-  if (WasClockSetBack()) return SetShopRefillDays(shopID, TimeManager::RoundUpToDays(seconds));
+  if (WasClockSetBack()) return SetRemainingCooldownDays(shopID, TimeManager::RoundUpToDays(seconds));
   SetShopRefillTime(shopID, UtcNow() + seconds);
 }
 void PlayerRecord::RemoveShopRefillTime(const std::string& shopID) {
@@ -359,17 +359,17 @@ bool PlayerRecord::CheckRunningShopRefillTime() {
 
 // Returns when the sale or the cooldown of the crystal jar ends.
 int PlayerRecord::CrystalJarTime() {
-  const bool isCountedInDays = UserTimeData.ShopRefillDays.contains(crystalJarKey);
-  return std::max(UserTimeData.CrystalJarTime, isCountedInDays ? GetShopRefillTime(crystalJarKey) : 0);
+  const bool isCountedInDays = UserTimeData.ShopRefillDays.contains(crystalJarCooldownID);
+  return std::max(UserTimeData.CrystalJarTime, isCountedInDays ? GetShopRefillTime(crystalJarCooldownID) : 0);
 }
 void PlayerRecord::SetCrystalJarTime(int endTime) {
   UserTimeData.CrystalJarTime = endTime;
-  UserTimeData.ShopRefillDays.erase(crystalJarKey);
+  UserTimeData.ShopRefillDays.erase(crystalJarCooldownID);
   UserTimeData.Save(soon);
 }
 void PlayerRecord::StartCrystalJarCooldown(int seconds) {
   SetCrystalJarTime(UtcNow() + seconds);
   if (WasClockSetBack())
-    UserTimeData.ShopRefillDays[crystalJarKey] =
+    UserTimeData.ShopRefillDays[crystalJarCooldownID] =
         TimeManager::RoundUpToDays(GameConfigManager::Instance()->CrystalJarResetTime);
 }

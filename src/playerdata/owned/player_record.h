@@ -133,7 +133,7 @@ class PlayerRecord {
   static int CrystalJarTime();
   static void SetCrystalJarTime(int endTime);
   static void StartCrystalJarCooldown(int seconds);  // the next crystal jar is offered after this cooldown
-  static int GetLatestBegunDay();                    // the latest day with a daily reset
+  static int GetLatestResetDay();                    // the latest day with a daily reset
   // Refills the dungeon tickets, and renews everything else that is limited per day. Returns false if there is no reset
   // today: see UserTimeData::BeginDay.
   static bool DailyReset();
@@ -144,8 +144,8 @@ class PlayerRecord {
   static int GetShopRefillTime(const std::string& shopID);
   static void SetShopRefillTime(const std::string& shopID, int refillTime);
   // Returns the remaining days of a cooldown that is counted in days. Returns 0 for other cooldowns.
-  static int GetShopRefillDays(const std::string& shopID);
-  static void SetShopRefillDays(const std::string& shopID, int days);
+  static int GetRemainingCooldownDays(const std::string& shopID);
+  static void SetRemainingCooldownDays(const std::string& shopID, int days);
   // Starts the cooldown of a product. If the clock was set back, counts the cooldown in days instead of seconds.
   static void StartShopCooldown(const std::string& shopID, int seconds);
   static void RemoveShopRefillTime(const std::string& shopID);  // ends the cooldown or the offer

@@ -89,14 +89,14 @@ RewardLists UserProfileData::CheckProfileReward(ProfileConditionType type) {
 }
 
 void UserProfileData::CheckProfileReward() {
-  for (const ProfileConditionType type : members<ProfileConditionType>) CheckProfileReward(type);
+  for (const ProfileConditionType type : enumValues<ProfileConditionType>) CheckProfileReward(type);
 }
 
 void UserProfileData::AddAvatar(CharacterType hero) {
   const std::string avatar = "Hero_" + std::to_string(int(hero));
   if (!AddIfMissing(NewProfileAvatarList, avatar)) return;
   Save(soon);
-  PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
+  PlayerDataChanged(PlayerTopic::ProfileBadges).Emit();
 }
 
 bool UserProfileData::AddItemWithBadge(std::vector<std::string>& ownedItems, std::vector<std::string>& itemsWithBadge,
@@ -104,7 +104,7 @@ bool UserProfileData::AddItemWithBadge(std::vector<std::string>& ownedItems, std
   if (!AddIfMissing(ownedItems, item)) return false;
   AddIfMissing(itemsWithBadge, item);
   Save(soon);
-  PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
+  PlayerDataChanged(PlayerTopic::ProfileBadges).Emit();
   return true;
 }
 bool UserProfileData::AddFrame(const std::string& frame) {
@@ -119,20 +119,20 @@ void UserProfileData::RemoveFrame(const std::string& frame) {
   std::erase(NewProfileFrameList, frame);
   if (UserDataManager::ProfileFrameID() == frame) UserDataManager::SetProfileFrameID(defaultFrame);
   Save(soon);
-  PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
+  PlayerDataChanged(PlayerTopic::ProfileBadges).Emit();
 }
 void UserProfileData::RemoveName(const std::string& nameEffect) {
   if (!std::erase(ProfileNameList, nameEffect)) return;
   std::erase(NewProfileNameList, nameEffect);
   if (UserDataManager::ProfileNameID() == nameEffect) UserDataManager::SetProfileNameID(defaultNameEffect);
   Save(soon);
-  PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
+  PlayerDataChanged(PlayerTopic::ProfileBadges).Emit();
 }
 
 void UserProfileData::ClearBadges(std::vector<std::string>& itemsWithBadge) {
   itemsWithBadge.clear();
   Save(soon);
-  PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
+  PlayerDataChanged(PlayerTopic::ProfileBadges).Emit();
 }
 void UserProfileData::ClearNewProfileAvatar() { ClearBadges(NewProfileAvatarList); }
 void UserProfileData::ClearNewProfileFrame() { ClearBadges(NewProfileFrameList); }

@@ -6,7 +6,7 @@
 
 #include "foundation/ids/character_type.h"
 #include "foundation/ids/types.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "playerdata/saving/save_data.h"
 
 struct UserProfileData : SaveData {

@@ -19,7 +19,7 @@
 
 namespace {
 // Whether this achievement counts things that the player owns, such as tables. Other achievements count events.
-bool CountsOwnedItems(UserEventType eventType) {
+bool IsCountedFromOwnedItems(UserEventType eventType) {
   return eventType == UserEventType::Firepit || eventType == UserEventType::Table ||
          eventType == UserEventType::FoodRecipe;
 }
@@ -101,7 +101,7 @@ BigInteger UserAchievementData::GetTotalAchievementCount(QuestType achievementTy
 
 void UserAchievementData::AddAchievementCount(QuestType achievementType, int achievementNo, UserEventType eventType,
                                               const BigInteger& count) {
-  if (!CountsOwnedItems(eventType)) {
+  if (!IsCountedFromOwnedItems(eventType)) {
     AchievementDictionary[achievementType][achievementNo].AchievementCountDictionary[eventType] += count;
     Save(soon);
   }
@@ -114,7 +114,7 @@ bool UserAchievementData::ReceiveAchievementReward(QuestType achievementType, in
   const TableAchievementData* row = GetCurrentStepRow(*this, achievementType, achievementNo, eventType);
   if (!row || row->Goal != goal || GetAchievementCount(achievementType, achievementNo, eventType) < goal) return false;
   AchievementData& achievement = AchievementDictionary[achievementType][achievementNo];
-  if (!CountsOwnedItems(eventType)) achievement.AchievementCountDictionary[eventType] -= goal;
+  if (!IsCountedFromOwnedItems(eventType)) achievement.AchievementCountDictionary[eventType] -= goal;
   achievement.AchievementStepDictionary[eventType] += 1;
   CheckClaimableAchievement(achievementType, achievementNo, eventType);
   Save(soon);

@@ -49,10 +49,10 @@ void SyncDailyQuestsWithTable() {
     const bool isNew = !Contains(previousQuestIDs, questID);
     const bool countsLogins =
         Table_Quest::Instance()->GetTableDailyQuestData(questID)->QuestType == UserEventType::Login;
-    const int uncountedLogins = isNew && countsLogins ? 1 : 0;  // the player logged in before this quest existed
-    const bool mayHaveReachedGoal = uncountedLogins > 0 || quests.GetDailyQuestProgress(questID) > 0;
-    if (mayHaveReachedGoal)
-      quests.AddDailyQuestProgress(questID, uncountedLogins);  // also checks whether the new goal is reached
+    const int missedLoginCount = isNew && countsLogins ? 1 : 0;  // the player logged in before this quest existed
+    const bool needsGoalCheck = missedLoginCount > 0 || quests.GetDailyQuestProgress(questID) > 0;
+    if (needsGoalCheck)
+      quests.AddDailyQuestProgress(questID, missedLoginCount);  // also checks whether the new goal is reached
   }
   quests.Save(soon);
 }
@@ -93,9 +93,9 @@ void QuestManager::SendUserEventAction(UserEventType eventType, const BigInteger
   if (eventType == UserEventType::SellDish) UnlockProfileItems(ProfileConditionType::Food, "ProfileFrame_SellDish");
   if (!IsInstance()) return;
   const QuestManager& manager = *Instance();
-  for (const int questID : manager.questIDsByEvent_[eventType])
+  for (const int questID : manager.questIDsByEventType_[eventType])
     UserDataManager::UserDailyQuestData.AddDailyQuestProgress(questID, count);
-  if (Contains(manager.chapterAchievementEvents_, eventType))
+  if (Contains(manager.chapterAchievementEventTypes_, eventType))
     achievements.AddAchievementCount(QuestType::Chapter, chapter, eventType, count);
 }
 
@@ -108,18 +108,18 @@ void QuestManager::SendQuestRefresh(QuestType achievementType) { OnQuestRefresh(
 // ---- active quests and achievements ----
 
 void QuestManager::ResetChapterAchievement() {
-  chapterAchievementEvents_ = Table_Achievement::Instance()->GetAchievementCategoryList(
+  chapterAchievementEventTypes_ = Table_Achievement::Instance()->GetAchievementCategoryList(
       QuestType::Chapter, UserDataManager::SelectedChapterNo());
   UpdateClaimableRecipeAchievements();
 }
 
 void QuestManager::SetDailyQuestIDList() {
-  questIDsByEvent_.clear();
+  questIDsByEventType_.clear();
   const UserDailyQuestData& quests = UserDataManager::UserDailyQuestData;
   if (!quests.Active) return;
   for (const int questID : quests.IDList)
     if (const TableDailyQuestData* row = Table_Quest::Instance()->GetTableDailyQuestData(questID))
-      AddIfMissing(questIDsByEvent_[row->QuestType], questID);
+      AddIfMissing(questIDsByEventType_[row->QuestType], questID);
 }
 
 void QuestManager::ResetDailyQuest() {

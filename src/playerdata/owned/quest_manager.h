@@ -21,7 +21,7 @@ class QuestManager : public SceneSingleton<QuestManager> {
   static Signal<>& OnQuestRefresh(QuestType achievementType);
   static void SendQuestRefresh(QuestType achievementType);
 
-  void SetDailyQuestIDList();      // updates questIDsByEvent_
+  void SetDailyQuestIDList();      // updates questIDsByEventType_
   void ResetChapterAchievement();  // must be called after the player has selected another chapter
   // Starts the quests of the new day. If the quest list is open, the quests only start when the list closes.
   void ResetDailyQuest();
@@ -29,7 +29,7 @@ class QuestManager : public SceneSingleton<QuestManager> {
   static bool IsExistAchievementPendingReward(QuestType achievementType, int no);
 
  private:
-  OrderedMap<UserEventType, std::vector<int>> questIDsByEvent_;  // the daily quests that count each event
+  OrderedMap<UserEventType, std::vector<int>> questIDsByEventType_;  // the daily quests that count each event
   std::vector<UserEventType>
-      chapterAchievementEvents_;  // the events that count for achievements of the selected chapter
+      chapterAchievementEventTypes_;  // the events that count for achievements of the selected chapter
 };

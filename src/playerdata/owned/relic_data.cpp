@@ -37,7 +37,7 @@ auto FindSlotWithRelic(const UserRelicData::Deck& deck, int relicKey) {
 }
 }  // namespace
 
-int GetIngredientWorth(Tier tier) {
+int GetWorthInLowestTierRelics(Tier tier) {
   int worth = 1;
   for (int i = 0; i < int(tier); ++i) worth *= 3;
   return worth;
@@ -58,10 +58,10 @@ void UserRelicData::AfterLoad() {
     const ObscuredInteger *oldLevel = RelicLevelDictionary.Find(row.ID), *oldCount = RelicCountDictionary.Find(row.ID);
     if (!oldLevel || !oldCount) continue;
     // The upgraded relic isn't part of `oldCount`.
-    const int newRelicCount = *oldLevel >= 2 ? *oldCount + 1 : oldCount->Value();
-    constexpr bool hasBadge = false;
-    for (int i = 0; i < newRelicCount; ++i)
-      AddNewRelic(row.NextID, row.NextTier, hasBadge, *oldLevel, GetExpForLevel(row.NextTier, *oldLevel));
+    const int convertedRelicCount = *oldLevel >= 2 ? *oldCount + 1 : oldCount->Value();
+    constexpr bool isMarkedAsNew = false;
+    for (int i = 0; i < convertedRelicCount; ++i)
+      AddNewRelic(row.NextID, row.NextTier, isMarkedAsNew, *oldLevel, GetExpForLevel(row.NextTier, *oldLevel));
   }
   RelicLevelDictionary.clear();
   RelicCountDictionary.clear();
@@ -135,12 +135,12 @@ bool UserRelicData::IsEquipRelic(int realID) const {
 
 // ---- adding and removing ----
 
-void UserRelicData::AddNewRelic(int realID, Tier tier, bool hasBadge, int level, float exp) {
+void UserRelicData::AddNewRelic(int realID, Tier tier, bool isMarkedAsNew, int level, float exp) {
   int relicKey;  // a random number that no other relic has
   do relicKey = GetRandom().Int(1, INT_MAX);
   while (UserRelicInfoDictionary.contains(relicKey));
   UserRelicInfoDictionary[relicKey] = {relicKey, realID, tier, level, exp};
-  if (hasBadge) NewRelicList.push_back(relicKey);
+  if (isMarkedAsNew) NewRelicList.push_back(relicKey);
   Save(soon);
 }
 
@@ -149,10 +149,10 @@ void UserRelicData::AddRelicCount(int id, int count) {
   if (!row) return LogError("The player can't get relic {}, because this relic doesn't exist", id);
   if (count < 1) return;
   QuestManager::SendUserEventAction(UserEventType::RelicPurchase, count);
-  constexpr bool hasBadge = true;
+  constexpr bool isMarkedAsNew = true;
   constexpr int level = 1;
   constexpr float exp = 0;
-  for (int i = 0; i < count; ++i) AddNewRelic(row->RealID, row->Tier(), hasBadge, level, exp);
+  for (int i = 0; i < count; ++i) AddNewRelic(row->RealID, row->Tier(), isMarkedAsNew, level, exp);
   PlayerDataChanged(PlayerTopic::Relics).Emit();
 }
 
@@ -201,7 +201,7 @@ UserRelicInfo UserRelicData::GetEvolvedRelic(int relicKey, const std::vector<int
   return result;
 }
 
-bool UserRelicData::IsUpgradeMaterial(int relicKey, int ingredientKey) const {
+bool UserRelicData::CanUpgradeWith(int relicKey, int ingredientKey) const {
   return relicKey != ingredientKey && GetUserRelicInfo(relicKey) && GetUserRelicInfo(ingredientKey) &&
          !IsEquip(ingredientKey);
 }
@@ -211,10 +211,10 @@ bool UserRelicData::UpgradeRelic(int relicKey, const std::vector<int>& ingredien
   if (!relic || RelicTable().IsRelicMaxLevel(relic->Tier, relic->Lv) || !IsValidIngredientList(ingredientKeyList))
     return false;
   const bool areAllUsable = std::ranges::all_of(
-      ingredientKeyList, [&](int ingredientKey) { return IsUpgradeMaterial(relicKey, ingredientKey); });
+      ingredientKeyList, [&](int ingredientKey) { return CanUpgradeWith(relicKey, ingredientKey); });
   if (!areAllUsable) return false;
-  const int upgradeCount = int(ingredientKeyList.size());
-  ReplaceRelicAndRemoveIngredients(GetUpgradedRelic(relicKey, ingredientKeyList), ingredientKeyList, upgradeCount);
+  const int ingredientCount = int(ingredientKeyList.size());
+  ReplaceRelicAndRemoveIngredients(GetUpgradedRelic(relicKey, ingredientKeyList), ingredientKeyList, ingredientCount);
   return true;
 }
 
@@ -231,21 +231,21 @@ bool UserRelicData::EvolveRelic(int relicKey, const std::vector<int>& ingredient
   int ingredientWorth = 0;
   for (const int ingredientKey : ingredientKeyList) {
     if (!CanEvolveWith(relicKey, ingredientKey)) return false;
-    ingredientWorth += GetIngredientWorth(GetUserRelicInfo(ingredientKey)->Tier);
+    ingredientWorth += GetWorthInLowestTierRelics(GetUserRelicInfo(ingredientKey)->Tier);
   }
-  const int neededWorth = 2 * GetIngredientWorth(relic->Tier);
+  const int neededWorth = 2 * GetWorthInLowestTierRelics(relic->Tier);
   if (ingredientWorth != neededWorth) return false;
-  // Each merge turns three relics into one, so it uses up two ingredients.
-  const int evolutionCount = int(ingredientKeyList.size()) / 2;
-  ReplaceRelicAndRemoveIngredients(GetEvolvedRelic(relicKey, ingredientKeyList), ingredientKeyList, evolutionCount);
+  constexpr int ingredientsPerMerge = 2;  // each merge turns three relics into one
+  const int mergeCount = int(ingredientKeyList.size()) / ingredientsPerMerge;
+  ReplaceRelicAndRemoveIngredients(GetEvolvedRelic(relicKey, ingredientKeyList), ingredientKeyList, mergeCount);
   return true;
 }
 
 void UserRelicData::ReplaceRelicAndRemoveIngredients(const UserRelicInfo& upgradedRelic,
-                                                     const std::vector<int>& ingredientKeyList, int upgradeCount) {
+                                                     const std::vector<int>& ingredientKeyList, int countedUpgrades) {
   for (const int ingredientKey : ingredientKeyList) RemoveRelic(ingredientKey);
   UserRelicInfoDictionary[upgradedRelic.Key] = upgradedRelic;
-  QuestManager::SendUserEventAction(UserEventType::RelicUpgrade, upgradeCount);
+  QuestManager::SendUserEventAction(UserEventType::RelicUpgrade, countedUpgrades);
   SaveAndNotify();
   Save(atOnce);
 }

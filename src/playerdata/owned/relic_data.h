@@ -18,7 +18,7 @@
 #include "playerdata/saving/save_data.h"
 
 // Returns how much a relic is worth as an ingredient: 1 for the lowest tier, then 3, 9, 27 and so on.
-int GetIngredientWorth(Tier tier);
+int GetWorthInLowestTierRelics(Tier tier);
 
 struct UserRelicInfo {
   int Key = 0;
@@ -60,7 +60,7 @@ struct UserRelicData : SaveData {
   bool IsEquipRelic(int realID) const;  // whether any relic of this kind is equipped
 
   // ---- adding and removing ----
-  void AddNewRelic(int realID, Tier tier, bool hasBadge, int level, float exp);
+  void AddNewRelic(int realID, Tier tier, bool isMarkedAsNew, int level, float exp);
   void AddRelicCount(int id, int count);     // adds `count` relics of this kind and tier
   void RemoveRelicCount(int id, int count);  // removes at most `count` relics of this kind and tier
 
@@ -73,7 +73,7 @@ struct UserRelicData : SaveData {
   // Uses up the ingredients, and raises the experience and the level of the relic. Returns false if the upgrade isn't
   // possible.
   bool UpgradeRelic(int relicKey, const std::vector<int>& ingredientKeyList);
-  bool IsUpgradeMaterial(int relicKey, int ingredientKey) const;  // whether this ingredient can be used
+  bool CanUpgradeWith(int relicKey, int ingredientKey) const;  // whether this ingredient can be used
 
   // Uses up the ingredients, and raises the tier of the relic. The ingredients must be worth as much as two relics of
   // its present tier. Returns false if the evolution isn't possible.
@@ -93,5 +93,5 @@ struct UserRelicData : SaveData {
   bool RemoveFromDeck(int deckNo, int relicKey);
   void RemoveRelic(int relicKey);
   void ReplaceRelicAndRemoveIngredients(const UserRelicInfo& upgradedRelic, const std::vector<int>& ingredientKeyList,
-                                        int upgradeCount);
+                                        int countedUpgrades);
 };

@@ -15,7 +15,7 @@ bool IsSkillAbility(UpgradeAbilityType type) {
 }
 }  // namespace
 
-RelicManager::KeyMap<Signal<float>>& RelicManager::BonusSignals() {
+RelicManager::KeyMap<Signal<float>>& RelicManager::AbilityBonusSignals() {
   static KeyMap<Signal<float>> signals;
   return signals;
 }
@@ -27,17 +27,17 @@ void RelicManager::Load() {
 
 void RelicManager::RefreshRelicAbility() {
   if (!IsInstance()) return;
-  Instance()->RecalculateBonuses();
-  for (auto& [key, signal] : BonusSignals()) {
-    const auto& [type, target01, target02] = key;
-    signal.Emit(GetRelicAbility(type, target01, target02));
+  Instance()->RecalculateAbilityBonuses();
+  for (auto& [key, signal] : AbilityBonusSignals()) {
+    const auto& [type, targetName, skillStep] = key;
+    signal.Emit(GetRelicAbility(type, targetName, skillStep));
   }
 }
 
-void RelicManager::RecalculateBonuses() {
-  bonuses_.clear();
-  const auto addToSum = [this](UpgradeAbilityType type, float ability, const std::string& target01, int target02) {
-    if (type != UpgradeAbilityType::None) bonuses_[{type, target01, target02}] += ability;
+void RelicManager::RecalculateAbilityBonuses() {
+  abilityBonuses_.clear();
+  const auto addToSum = [this](UpgradeAbilityType type, float bonus, const std::string& targetName, int skillStep) {
+    if (type != UpgradeAbilityType::None) abilityBonuses_[{type, targetName, skillStep}] += bonus;
   };
   const UserRelicData& relics = UserDataManager::UserRelicData;
   const Table_Relic& table = *Table_Relic::Instance();
@@ -45,24 +45,24 @@ void RelicManager::RecalculateBonuses() {
     const UserRelicInfo* relic = relics.GetUserRelicInfo(key);
     const TableRelicItemData* row = relic ? table.GetRelicData(relic->ID()) : nullptr;
     if (!row || !table.IsUnlockRelicSlot(slot)) continue;
-    const float ability = row->DefaultRate * float(relic->Lv);
-    addToSum(row->DefaultAbility, ability, row->GetDefaultTarget01(), -1);
+    const float defaultBonus = row->DefaultRate * float(relic->Lv);
+    addToSum(row->DefaultAbility, defaultBonus, row->GetDefaultTarget01(), -1);
     if (IsElementBonus(row->DefaultAbility) && !row->DefaultTarget02.empty())
-      addToSum(row->DefaultAbility, ability, row->DefaultTarget02, -1);
+      addToSum(row->DefaultAbility, defaultBonus, row->DefaultTarget02, -1);
     for (int tier = 0; tier <= int(relic->Tier); ++tier) {
-      const TableRelicItemData* bonus = table.GetRelicData(Table_Relic::ConvertID(relic->RealID, Tier(tier)));
-      if (!bonus) continue;
-      addToSum(bonus->Ability, bonus->Rate, bonus->GetTarget01(), bonus->GetTarget02());
-      if (IsElementBonus(bonus->Ability) && !bonus->DefaultTarget02.empty())
-        addToSum(bonus->Ability, bonus->Rate, bonus->DefaultTarget02, -1);
+      const TableRelicItemData* tierRow = table.GetRelicData(Table_Relic::ConvertID(relic->RealID, Tier(tier)));
+      if (!tierRow) continue;
+      addToSum(tierRow->Ability, tierRow->Rate, tierRow->GetTarget01(), tierRow->GetTarget02());
+      if (IsElementBonus(tierRow->Ability) && !tierRow->DefaultTarget02.empty())
+        addToSum(tierRow->Ability, tierRow->Rate, tierRow->DefaultTarget02, -1);
     }
   }
 }
 
-float RelicManager::GetRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& target01, int target02) {
+float RelicManager::GetRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& targetName, int skillStep) {
   if (!IsInstance()) return 0;
-  const auto& bonuses = Instance()->bonuses_;
-  const auto found = bonuses.find(std::tie(relicAbilityType, target01, target02));
+  const auto& bonuses = Instance()->abilityBonuses_;
+  const auto found = bonuses.find(std::tie(relicAbilityType, targetName, skillStep));
   return found == bonuses.end() ? 0 : found->second;
 }
 
@@ -70,15 +70,16 @@ std::vector<CharacterAwakeAbilityData> RelicManager::GetRelicAbility(CharacterTy
   std::vector<CharacterAwakeAbilityData> abilities;
   if (!IsInstance()) return abilities;
   const std::string heroName = Name(characterType);
-  for (const auto& [key, bonus] : Instance()->bonuses_) {
-    const auto& [type, target01, target02] = key;
-    if (IsSkillAbility(type) && target01 == heroName)
-      abilities.push_back({.CharacterType = characterType, .Type = type, .Value01 = float(target02), .Value02 = bonus});
+  for (const auto& [key, bonus] : Instance()->abilityBonuses_) {
+    const auto& [type, targetName, skillStep] = key;
+    if (IsSkillAbility(type) && targetName == heroName)
+      abilities.push_back(
+          {.CharacterType = characterType, .Type = type, .Value01 = float(skillStep), .Value02 = bonus});
   }
   return abilities;
 }
 
-Signal<float>& RelicManager::OnRefreshRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& target01,
-                                                   int target02) {
-  return BonusSignals()[{relicAbilityType, target01, target02}];
+Signal<float>& RelicManager::OnRefreshRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& targetName,
+                                                   int skillStep) {
+  return AbilityBonusSignals()[{relicAbilityType, targetName, skillStep}];
 }

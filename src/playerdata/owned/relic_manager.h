@@ -19,20 +19,21 @@ class RelicManager : public SceneSingleton<RelicManager> {
   void Load() override;
 
   static void RefreshRelicAbility();  // called by the player's data after each change of relics or decks
-  static float GetRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& target01 = "-1",
-                               int target02 = -1);
+  static float GetRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& targetName = "-1",
+                               int skillStep = -1);
   // Returns the bonuses for the skills of this hero.
   static std::vector<CharacterAwakeAbilityData> GetRelicAbility(CharacterType characterType);
 
   // Returns the signal that is emitted with the new bonus after each change of relics or decks.
-  static Signal<float>& OnRefreshRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& target01 = "-1",
-                                              int target02 = -1);
+  static Signal<float>& OnRefreshRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& targetName = "-1",
+                                              int skillStep = -1);
 
  private:
-  using Key = std::tuple<UpgradeAbilityType, std::string, int>;  // the ability and its two targets
+  // The ability, the name of its target, and the step of the skill.
+  using Key = std::tuple<UpgradeAbilityType, std::string, int>;
   template <class Value>
   using KeyMap = std::map<Key, Value, std::less<>>;  // with std::less<>, `find` doesn't need to copy the text
-  static KeyMap<Signal<float>>& BonusSignals();
-  void RecalculateBonuses();
-  KeyMap<float> bonuses_;  // of all equipped relics together
+  static KeyMap<Signal<float>>& AbilityBonusSignals();
+  void RecalculateAbilityBonuses();
+  KeyMap<float> abilityBonuses_;  // of all equipped relics together
 };

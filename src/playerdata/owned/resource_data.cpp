@@ -16,7 +16,7 @@
 #include "playerdata/owned/stat_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "playerdata/saving/player_signals.h"
 #include "tables/game_config_manager.h"
 #include "tables/stage_number.h"
@@ -69,7 +69,7 @@ void OnCurrencyAdded(UserResourceData& resources, CurrencyType type, const BigIn
     case HeroPiece_Legend: return PlayerDataChanged(PlayerTopic::Packages).Emit();
     case RemoveAds: {
       constexpr bool isReady = true;
-      return Hooks::Get().ReadyRewardedAd(isReady);
+      return GameCallbacks::Get().ReadyRewardedAd(isReady);
     }
     case LevelUpPass01:
     case InfinityTowerPass01: UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Pass); return;
@@ -82,13 +82,13 @@ void OnCurrencyAdded(UserResourceData& resources, CurrencyType type, const BigIn
     }
     case DailyQuestPoint: return QuestManager::SendQuestRefresh(QuestType::DailyQuest);
     default:
-      if (Function::IsFood(type) && Session::Current().IsInDiner()) PlayerDataChanged(PlayerTopic::Food).Emit();
+      if (Function::IsFood(type) && Session::Current().IsInRestaurant()) PlayerDataChanged(PlayerTopic::Food).Emit();
   }
 }
 
 void OnCurrencySpent(CurrencyType type, const BigInteger& amount, const std::string& eventName,
                      const BigInteger& balanceBefore, const BigInteger& balanceAfter) {
-  const Hooks& hooks = Hooks::Get();
+  const GameCallbacks& callbacks = GameCallbacks::Get();
   switch (type) {
     case Gold: QuestManager::SendUserEventAction(UserEventType::UseGold, amount); break;
     case Gem: QuestManager::SendUserEventAction(UserEventType::UseGem, amount); break;
@@ -97,9 +97,9 @@ void OnCurrencySpent(CurrencyType type, const BigInteger& amount, const std::str
     default: break;
   }
   if (IsCountedInStats(type)) UserDataManager::UserStatData.AddUseCurrency(type, amount);
-  if (type == Crystal) hooks.SendCrystalLog(eventName, balanceBefore, balanceAfter);
+  if (type == Crystal) callbacks.SendCrystalLog(eventName, balanceBefore, balanceAfter);
   if (type == Gem || type == HeroTicket_Gold || type == HeroTicket_Crystal || type == RelicTicket_Gold)
-    hooks.SendResLog(type, eventName, balanceBefore, balanceAfter);
+    callbacks.SendResLog(type, eventName, balanceBefore, balanceAfter);
 }
 
 // Returns the name of the popup that sells this currency.
@@ -178,16 +178,16 @@ void UserResourceData::AddCurrency(CurrencyType currencyType, const BigInteger& 
   switch (currencyType) {
     // UserProfileData already contains this item. Only the badges need an update.
     case ProfileFrame:
-    case ProfileNameEffect: return PlayerDataChanged(PlayerTopic::ProfileNoti).Emit();
+    case ProfileNameEffect: return PlayerDataChanged(PlayerTopic::ProfileBadges).Emit();
     case RiftPoint: return;  // UserRiftData stores the rift points
     case RiftStone: {
       const int stoneLevel = amount.ToInt();
       UserDataManager::UserRiftData.AddRiftStone(stoneLevel);
       UserResourceManager::RefreshResource(RiftStone);
       const bool canStartTutorial =
-          !UserDataManager::IsClearTutorial(TutorialType::Tutorial_Rift) && Session::Current().IsInDiner();
+          !UserDataManager::IsClearTutorial(TutorialType::Tutorial_Rift) && Session::Current().IsInRestaurant();
       constexpr bool checksAllOffers = false;
-      if (canStartTutorial) Hooks::Get().CheckOnEnterOutGamePage(checksAllOffers);
+      if (canStartTutorial) GameCallbacks::Get().CheckOnEnterOutGamePage(checksAllOffers);
       return;
     }
     default: break;
@@ -216,10 +216,10 @@ bool UserResourceData::UseCurrency(CurrencyType currencyType, const BigInteger& 
   BigInteger unpaidAmount = price;
   if (ObscuredBigInteger* balance = CurrencyDictionary.Find(currencyType))
     DeductAndCheckIfEmpty(*balance, unpaidAmount);
-  if (auto* delayedRewards = DelayedCurrencyDictionary2.Find(currencyType))
-    for (auto delayedReward = delayedRewards->begin(); delayedReward != delayedRewards->end() && unpaidAmount > 0;)
-      delayedReward = DeductAndCheckIfEmpty(delayedReward->second, unpaidAmount) ? delayedRewards->erase(delayedReward)
-                                                                                 : std::next(delayedReward);
+  if (auto* flyingRewards = DelayedCurrencyDictionary2.Find(currencyType))
+    for (auto flyingReward = flyingRewards->begin(); flyingReward != flyingRewards->end() && unpaidAmount > 0;)
+      flyingReward = DeductAndCheckIfEmpty(flyingReward->second, unpaidAmount) ? flyingRewards->erase(flyingReward)
+                                                                               : std::next(flyingReward);
   if (auto* battleRewards = InGameRewardListDictionary2.Find(currencyType))
     while (unpaidAmount > 0 && !battleRewards->empty() && DeductAndCheckIfEmpty(battleRewards->back(), unpaidAmount))
       battleRewards->pop_back();
@@ -236,8 +236,8 @@ void UserResourceData::RemoveCurrency(CurrencyType currencyType, const BigIntege
   BigInteger amountToRemove = std::max(amount, BigInteger());
   if (ObscuredBigInteger* balance = CurrencyDictionary.Find(currencyType))
     DeductAndCheckIfEmpty(*balance, amountToRemove);
-  if (auto* delayedRewards = DelayedCurrencyDictionary2.Find(currencyType))
-    for (auto& [id, delayedAmount] : *delayedRewards) DeductAndCheckIfEmpty(delayedAmount, amountToRemove);
+  if (auto* flyingRewards = DelayedCurrencyDictionary2.Find(currencyType))
+    for (auto& [id, delayedAmount] : *flyingRewards) DeductAndCheckIfEmpty(delayedAmount, amountToRemove);
   if (currencyType == Energy) StartEnergyRefillIfNeeded(missingEnergyBefore);
   UserResourceManager::RefreshResource(currencyType);
   Save(soon);
@@ -249,7 +249,7 @@ void UserResourceData::ResetCurrency(CurrencyType currencyType) {
   Save(soon);
 }
 
-// ---- delayed rewards ----
+// ---- flying rewards ----
 
 void UserResourceData::AddDelayedCurrency(CurrencyType currencyType, int id, const BigInteger& amount) {
   DelayedCurrencyDictionary2[currencyType][id] += amount;
@@ -257,11 +257,11 @@ void UserResourceData::AddDelayedCurrency(CurrencyType currencyType, int id, con
 }
 
 void UserResourceData::RemoveDelayedCurrency(CurrencyType currencyType, int id) {
-  auto* delayedRewards = DelayedCurrencyDictionary2.Find(currencyType);
-  const ObscuredBigInteger* delayedAmount = delayedRewards ? delayedRewards->Find(id) : nullptr;
+  auto* flyingRewards = DelayedCurrencyDictionary2.Find(currencyType);
+  const ObscuredBigInteger* delayedAmount = flyingRewards ? flyingRewards->Find(id) : nullptr;
   if (!delayedAmount) return;
   const BigInteger amount = *delayedAmount;
-  delayedRewards->erase(id);
+  flyingRewards->erase(id);
   Save(soon);
   AddCurrency(currencyType, amount);
 }

@@ -1,6 +1,6 @@
 // The player's currencies and items. Each amount is in one of three pools:
 //   the main pool       the amounts that the player sees on the screen
-//   delayed rewards     rewards whose icons are still flying to the currency displays
+//   flying rewards      rewards whose icons are still flying to the currency displays
 //   in-game rewards     rewards from the present battle
 // The player can pay with all three pools.
 #pragma once
@@ -22,7 +22,7 @@ struct UserResourceData : SaveData {
   // These two maps are only used in old saves.
   OrderedMap<CurrencyType, OrderedMap<int, BigInteger>> DelayedCurrencyDictionary;
   OrderedMap<CurrencyType, std::vector<BigInteger>> InGameRewardListDictionary;
-  // The delayed rewards of each currency, by id.
+  // The flying rewards of each currency, by id.
   OrderedMap<CurrencyType, OrderedMap<int, ObscuredBigInteger>> DelayedCurrencyDictionary2;
   // The in-game rewards of each currency.
   OrderedMap<CurrencyType, std::vector<ObscuredBigInteger>> InGameRewardListDictionary2;
@@ -50,11 +50,11 @@ struct UserResourceData : SaveData {
   void RemoveCurrency(CurrencyType currencyType, const BigInteger& amount);
   void ResetCurrency(CurrencyType currencyType);  // also makes IsObtainCurrency return false
 
-  // ---- delayed rewards ----
+  // ---- flying rewards ----
   void AddDelayedCurrency(CurrencyType currencyType, int id, const BigInteger& amount);
-  // Moves a delayed reward to the main pool. Called when the reward's icon has reached the currency display.
+  // Moves a flying reward to the main pool. Called when the reward's icon has reached the currency display.
   void RemoveDelayedCurrency(CurrencyType currencyType, int id);
-  void SyncDelayedCurrency();  // moves all delayed rewards and in-game rewards to the main pool
+  void SyncDelayedCurrency();  // moves all flying rewards and in-game rewards to the main pool
 
   // ---- in-game rewards ----
   void AddInGameRewardCurrency(CurrencyType type, const BigInteger& amount);

@@ -25,22 +25,22 @@ BigInteger Sum(const std::vector<BigInteger>& amounts) {
   return std::accumulate(amounts.begin(), amounts.end(), BigInteger());
 }
 
-// Splits an amount into several delayed rewards, one for each flying icon.
-void AddDelayedRewards(DelayedRewards& delayedRewards, CurrencyType type, const BigInteger& amount) {
+// Splits an amount into several flying rewards, one for each flying icon.
+void SplitIntoFlyingRewards(FlyingRewards& flyingRewards, CurrencyType type, const BigInteger& amount) {
   if (amount <= 0) return;
-  // All delayed rewards of a session have different ids, even after they have arrived.
-  static int lastDelayedRewardID = 0;
+  // All flying rewards of a session have different ids, even after they have arrived.
+  static int lastFlyingRewardID = 0;
   UserResourceData& resources = UserDataManager::UserResourceData;
   const int iconCount = Function::GetResourceEffectCount(type, amount);
   const BigInteger amountPerIcon = amount / iconCount;
   BigInteger remainingAmount = amount;
   for (int icon = 1; icon <= iconCount; ++icon) {
-    do ++lastDelayedRewardID;  // skips ids of an earlier session that are still in the save
-    while (std::as_const(resources.DelayedCurrencyDictionary2)[type].contains(lastDelayedRewardID));
+    do ++lastFlyingRewardID;  // skips ids of an earlier session that are still in the save
+    while (std::as_const(resources.DelayedCurrencyDictionary2)[type].contains(lastFlyingRewardID));
     const bool isLastIcon = icon == iconCount;
-    resources.AddDelayedCurrency(type, lastDelayedRewardID, isLastIcon ? remainingAmount : amountPerIcon);
+    resources.AddDelayedCurrency(type, lastFlyingRewardID, isLastIcon ? remainingAmount : amountPerIcon);
     remainingAmount -= amountPerIcon;
-    delayedRewards.push_back({type, lastDelayedRewardID});
+    flyingRewards.push_back({type, lastFlyingRewardID});
   }
 }
 }  // namespace
@@ -65,8 +65,8 @@ void UserResourceManager::RefreshResource(CurrencyType currencyType) {
 
 // ---- granting ----
 
-DelayedRewards UserResourceManager::Grant(const RewardLists& rewards) {
-  DelayedRewards delayedRewards;
+FlyingRewards UserResourceManager::Grant(const RewardLists& rewards) {
+  FlyingRewards flyingRewards;
   for (const auto& [type, amountsOrIDs] : rewards) switch (type) {
       case Hero:
       case Hero_Card_Normal:
@@ -85,28 +85,28 @@ DelayedRewards UserResourceManager::Grant(const RewardLists& rewards) {
           UserDataManager::UserRelicData.AddRelicCount(relic, count);
         break;
       case HeroStone:
-        AddDelayedRewards(delayedRewards, UserDataManager::UserResourceData.CurrentStoneType, Sum(amountsOrIDs));
+        SplitIntoFlyingRewards(flyingRewards, UserDataManager::UserResourceData.CurrentStoneType, Sum(amountsOrIDs));
         break;
       case ProfileFrame:
       case ProfileNameEffect:
-        for (size_t i = 0; i < amountsOrIDs.size(); ++i) AddDelayedRewards(delayedRewards, type, 1);
+        for (size_t i = 0; i < amountsOrIDs.size(); ++i) SplitIntoFlyingRewards(flyingRewards, type, 1);
         break;
       case RiftStone:
-        for (const BigInteger& level : amountsOrIDs) AddDelayedRewards(delayedRewards, type, level);
+        for (const BigInteger& level : amountsOrIDs) SplitIntoFlyingRewards(flyingRewards, type, level);
         break;
       case Hero_Card_Count: break;
-      case RiftPoint: AddDelayedRewards(delayedRewards, type, Sum(amountsOrIDs)); break;
+      case RiftPoint: SplitIntoFlyingRewards(flyingRewards, type, Sum(amountsOrIDs)); break;
       default:
-        if (CanGrant(type))
-          AddDelayedRewards(delayedRewards, type, Sum(amountsOrIDs));
+        if (CanGrantDirectly(type))
+          SplitIntoFlyingRewards(flyingRewards, type, Sum(amountsOrIDs));
         else
           LogError("Rewards of the type {} can't be granted", Name(type));
     }
-  return delayedRewards;
+  return flyingRewards;
 }
 
 // Lists the types that can't be granted. All other types that this build knows can be granted.
-bool UserResourceManager::CanGrant(CurrencyType type) {
+bool UserResourceManager::CanGrantDirectly(CurrencyType type) {
   switch (type) {
     case None:
     // These types are ways to pay, not rewards.
@@ -144,27 +144,27 @@ bool UserResourceManager::CanGrant(CurrencyType type) {
   }
 }
 
-DelayedRewards UserResourceManager::OnReward(const RewardLists& rewards, const std::string& eventName) {
+FlyingRewards UserResourceManager::OnReward(const RewardLists& rewards, const std::string& eventName) {
   const UserResourceData& resources = UserDataManager::UserResourceData;
   const BigInteger crystalsBefore = resources.GetRealCurrency(Crystal);
-  DelayedRewards delayedRewards = Grant(rewards);
+  FlyingRewards flyingRewards = Grant(rewards);
   const BigInteger crystalsAfter = resources.GetRealCurrency(Crystal);
-  if (crystalsAfter != crystalsBefore) Hooks::Get().SendCrystalLog(eventName, crystalsBefore, crystalsAfter);
+  if (crystalsAfter != crystalsBefore) GameCallbacks::Get().SendCrystalLog(eventName, crystalsBefore, crystalsAfter);
   UserDataManager::UserResourceData.Save(atOnce);  // also saves that the reward is claimed
-  return delayedRewards;
+  return flyingRewards;
 }
 
-DelayedRewards UserResourceManager::GrantIngredientsAndStonesAgain(const RewardLists& rewards,
-                                                                   const std::string& eventName) {
+FlyingRewards UserResourceManager::GrantIngredientsAndStonesAgain(const RewardLists& rewards,
+                                                                  const std::string& eventName) {
   RewardLists ingredientsAndStones;
   for (const auto& [type, amountsOrIDs] : rewards)
     if (Function::IsIngredient(type) || Function::IsStone(type)) ingredientsAndStones[type] = amountsOrIDs;
   return OnReward(ingredientsAndStones, eventName);
 }
 
-void UserResourceManager::OnRewardEffect(const DelayedRewards& delayedRewards, Vec2 startPosition) {
-  for (const auto& [type, id] : delayedRewards) {
-    const bool isFlying = Hooks::Get().FlyToCounter(type, id, startPosition);
+void UserResourceManager::OnRewardEffect(const FlyingRewards& flyingRewards, Vec2 startPosition) {
+  for (const auto& [type, id] : flyingRewards) {
+    const bool isFlying = GameCallbacks::Get().FlyIconToCurrencyDisplay(type, id, startPosition);
     if (!isFlying) UserDataManager::UserResourceData.RemoveDelayedCurrency(type, id);  // adds the amount at once
   }
 }
@@ -175,35 +175,35 @@ void UserResourceManager::OnReward(const RewardLists& rewards, const std::string
 
 void UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType currencyType, const BigInteger& amount,
                                                      Vec2 startPosition) {
-  DelayedRewards delayedRewards;
-  AddDelayedRewards(delayedRewards, currencyType, amount);
-  OnRewardEffect(delayedRewards, startPosition);
+  FlyingRewards flyingRewards;
+  SplitIntoFlyingRewards(flyingRewards, currencyType, amount);
+  OnRewardEffect(flyingRewards, startPosition);
 }
 
 // ---- reward popups ----
 
-void CombinedRewardPopup::Add(const RewardLists& rewards, const std::string& eventName,
+void RewardPopupCombiner::Add(const RewardLists& rewards, const std::string& eventName,
                               std::function<void()> onConfirmed) {
   if (confirmedCallbacks_.empty()) eventName_ = eventName;
   confirmedCallbacks_.push_back(std::move(onConfirmed));
   for (const auto& [type, amountsOrIDs] : rewards) {
-    std::vector<BigInteger>& batchedAmountsOrIDs = rewards_[type];
-    const bool canAddAmounts = Function::HasAmount(type) && !batchedAmountsOrIDs.empty();
+    std::vector<BigInteger>& combinedAmountsOrIDs = rewards_[type];
+    const bool canAddAmounts = Function::IsValueAnAmount(type) && !combinedAmountsOrIDs.empty();
     if (canAddAmounts)
-      batchedAmountsOrIDs.front() += Sum(amountsOrIDs);
+      combinedAmountsOrIDs.front() += Sum(amountsOrIDs);
     else
-      batchedAmountsOrIDs.insert(batchedAmountsOrIDs.end(), amountsOrIDs.begin(), amountsOrIDs.end());
+      combinedAmountsOrIDs.insert(combinedAmountsOrIDs.end(), amountsOrIDs.begin(), amountsOrIDs.end());
   }
 }
 
-CombinedRewardPopup::~CombinedRewardPopup() {
-  openBatch_ = nullptr;
+RewardPopupCombiner::~RewardPopupCombiner() {
+  activePopup_ = nullptr;
   if (confirmedCallbacks_.empty()) return;
-  const auto onConfirmed = [onBatchConfirmed = std::move(onConfirmed_), callbacks = std::move(confirmedCallbacks_)] {
-    if (onBatchConfirmed) onBatchConfirmed();
+  const auto onConfirmed = [onPopupConfirmed = std::move(onConfirmed_), callbacks = std::move(confirmedCallbacks_)] {
+    if (onPopupConfirmed) onPopupConfirmed();
     for (const std::function<void()>& callback : callbacks) callback();
   };
-  if (!Hooks::Get().ShowRewards(rewards_, eventName_, onConfirmed)) onConfirmed();
+  if (!GameCallbacks::Get().TryShowRewardPopup(rewards_, eventName_, onConfirmed)) onConfirmed();
 }
 
 void UserResourceManager::InGameDirectAddCurrency(const RewardLists& rewards, const std::string& eventName) {
@@ -212,16 +212,16 @@ void UserResourceManager::InGameDirectAddCurrency(const RewardLists& rewards, co
 
 void UserResourceManager::SetRewardReceivedPopup(const RewardLists& rewards, const std::string& eventName,
                                                  std::function<void()> endCallback, bool onReward) {
-  const DelayedRewards delayedRewards = onReward ? OnReward(rewards, eventName) : DelayedRewards();
+  const FlyingRewards flyingRewards = onReward ? OnReward(rewards, eventName) : FlyingRewards();
   const bool canShowPopup = Session::Current().GameStep == GameStep::OutGame;
   static constexpr Vec2 canvasCenter{};
-  if (!canShowPopup) return OnRewardEffect(delayedRewards, canvasCenter);
-  const auto onConfirmed = [delayedRewards, endCallback = std::move(endCallback)] {
+  if (!canShowPopup) return OnRewardEffect(flyingRewards, canvasCenter);
+  const auto onConfirmed = [flyingRewards, endCallback = std::move(endCallback)] {
     if (endCallback) endCallback();
-    OnRewardEffect(delayedRewards, canvasCenter);
+    OnRewardEffect(flyingRewards, canvasCenter);
   };
-  if (CombinedRewardPopup::openBatch_) return CombinedRewardPopup::openBatch_->Add(rewards, eventName, onConfirmed);
-  if (!Hooks::Get().ShowRewards(rewards, eventName, onConfirmed)) onConfirmed();
+  if (RewardPopupCombiner::activePopup_) return RewardPopupCombiner::activePopup_->Add(rewards, eventName, onConfirmed);
+  if (!GameCallbacks::Get().TryShowRewardPopup(rewards, eventName, onConfirmed)) onConfirmed();
 }
 
 void UserResourceManager::SetRewardReceivedPopup(const Rewards& rewards, const std::string& eventName,

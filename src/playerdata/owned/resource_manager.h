@@ -4,7 +4,7 @@
 #include "engine/base/signal.h"
 #include "foundation/ids/types.h"
 #include "foundation/runtime/singleton.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/table.h"
 
 struct TableShopPackageData;
@@ -12,26 +12,26 @@ struct TableShopPackageData;
 constexpr bool alsoGrant = true;  // for the last parameter of UserResourceManager::SetRewardReceivedPopup
 
 // A granted reward whose icon is still flying to the currency display.
-struct DelayedReward {
+struct FlyingReward {
   CurrencyType type;
   int id;
 };
-using DelayedRewards = std::vector<DelayedReward>;
+using FlyingRewards = std::vector<FlyingReward>;
 
 // Shows the rewards of several calls of SetRewardReceivedPopup in one popup. The destructor opens the popup.
 // `onConfirmed` is called when the player closes the popup.
-class CombinedRewardPopup {
+class RewardPopupCombiner {
  public:
-  explicit CombinedRewardPopup(std::function<void()> onConfirmed = {}) : onConfirmed_(std::move(onConfirmed)) {
-    openBatch_ = this;
+  explicit RewardPopupCombiner(std::function<void()> onConfirmed = {}) : onConfirmed_(std::move(onConfirmed)) {
+    activePopup_ = this;
   }
-  ~CombinedRewardPopup();
-  CombinedRewardPopup(const CombinedRewardPopup&) = delete;
+  ~RewardPopupCombiner();
+  RewardPopupCombiner(const RewardPopupCombiner&) = delete;
 
  private:
   friend class UserResourceManager;
   void Add(const RewardLists& rewards, const std::string& eventName, std::function<void()> onConfirmed);
-  static inline CombinedRewardPopup* openBatch_ = nullptr;
+  static inline RewardPopupCombiner* activePopup_ = nullptr;
   RewardLists rewards_;
   std::string eventName_;  // the parameter of the first call of Add
   std::function<void()> onConfirmed_;
@@ -61,12 +61,12 @@ class UserResourceManager : public SceneSingleton<UserResourceManager> {
   // ---- for screens that show rewards without the reward popup ----
 
   // Grants rewards. If they contain crystals, writes a log entry with `eventName`.
-  static DelayedRewards OnReward(const RewardLists& rewards, const std::string& eventName);
+  static FlyingRewards OnReward(const RewardLists& rewards, const std::string& eventName);
   // Grants the ingredients and stones among `rewards` again, to double them.
-  static DelayedRewards GrantIngredientsAndStonesAgain(const RewardLists& rewards, const std::string& eventName);
+  static FlyingRewards GrantIngredientsAndStonesAgain(const RewardLists& rewards, const std::string& eventName);
   // Lets the icons of granted rewards fly to the currency displays. `startPosition` is relative to the center of the
   // canvas.
-  static void OnRewardEffect(const DelayedRewards& delayedRewards, Vec2 startPosition);
+  static void OnRewardEffect(const FlyingRewards& flyingRewards, Vec2 startPosition);
   // Grants rewards, and immediately lets their icons fly to the currency displays.
   static void OnReward(const RewardLists& rewards, const std::string& eventName, Vec2 startPosition);
   // Grants an amount without a log entry, and immediately lets its icons fly to the currency display.
@@ -74,9 +74,9 @@ class UserResourceManager : public SceneSingleton<UserResourceManager> {
 
   // Grants rewards without a log entry. For heroes, relics, frames and name effects, the numbers in `rewards` are ids.
   // For rift stones, the numbers are levels.
-  static DelayedRewards Grant(const RewardLists& rewards);
+  static FlyingRewards Grant(const RewardLists& rewards);
   // Whether rewards of this type can be granted. Shops must check this before they charge the player.
-  static bool CanGrant(CurrencyType type);
+  static bool CanGrantDirectly(CurrencyType type);
 
   static CurrencyType GetDungeonCurrencyType(
       StageType dungeonType);  // returns the dungeon's ticket, or None for other stages

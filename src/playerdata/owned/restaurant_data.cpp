@@ -11,7 +11,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 
 namespace {
 int LocalNow() { return TimeManager::GetCurrentTime(false); }
@@ -130,7 +130,7 @@ void UserRestaurantData::LogRestaurantTime() {
   const std::string chapter = std::to_string(UserDataManager::SelectedChapterNo());
   const std::string level = std::to_string(UserDataManager::Level());
   const float seconds = std::exchange(RestaurantTime, 0.f);
-  Hooks::Get().LogDesignEvent("Restaurant:PlayTime:" + chapter + ":" + level, seconds);
+  GameCallbacks::Get().LogDesignEvent("Restaurant:PlayTime:" + chapter + ":" + level, seconds);
   Save(soon);
 }
 

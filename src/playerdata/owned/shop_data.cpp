@@ -24,7 +24,7 @@
 #include "playerdata/owned/stat_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"
@@ -40,7 +40,7 @@ int UtcNow() { return TimeManager::GetCurrentTime(true); }
 
 void UploadSaveAtOnce() {
   constexpr bool isLevelUp = false, isForced = true;
-  Hooks::Get().CheckSaveInterval(isLevelUp, isForced);
+  GameCallbacks::Get().CheckSaveInterval(isLevelUp, isForced);
 }
 }  // namespace
 
@@ -62,10 +62,10 @@ void UserShopData::ApplyNewPurchaseLimits() {
   for (auto& [shopID, remainingCount] : PackageRemainCountDictionary) {
     const TableShopPackageData* row = ShopTable().GetTableShopPackageData(shopID);
     const bool hasCooldown = UserDataManager::GetShopRefillDictionary().contains(shopID);
-    const bool isUndelivered = IsInAppPurchase(ShopTable().GetInAppProduct_ShopID(shopID));
-    if (!row || hasCooldown || isUndelivered) continue;
+    const bool hasUndeliveredPurchase = IsInAppPurchase(ShopTable().GetInAppProduct_ShopID(shopID));
+    if (!row || hasCooldown || hasUndeliveredPurchase) continue;
     const bool wasNeverBought = remainingCount > 0 && GetBuyPackageCount(shopID) == 0;
-    const bool canChangeLimit = row->Refills() || wasNeverBought;
+    const bool canChangeLimit = row->IsRefillable() || wasNeverBought;
     if (!canChangeLimit) continue;
     const int previousCount = std::exchange(remainingCount, row->BuyCount);
     if (remainingCount != previousCount) Save(soon);
@@ -92,14 +92,14 @@ void UserShopData::AddPityCountForOldTickets() {
 namespace {
 // If all three offers have a high tier, randomly decides whether one of them gets a lower tier.
 void LowerOneTierIfAllAreHigh(std::array<Tier, 3>& offerTiers, const TableGotchaRatio_Special& ratio) {
-  for (const Tier highTier : {Tier::Legend, Tier::Epic, Tier::Rare}) {
-    const bool areAllHigh = std::ranges::min(offerTiers) >= highTier;
-    if (!areAllHigh) continue;
-    const bool mayAllStayHigh = ratio.CheckSame(highTier);
-    if (mayAllStayHigh) return;
+  for (const Tier minTier : {Tier::Legend, Tier::Epic, Tier::Rare}) {
+    const bool areAllAtLeastMinTier = std::ranges::min(offerTiers) >= minTier;
+    if (!areAllAtLeastMinTier) continue;
+    const bool mayAllStay = ratio.CheckSame(minTier);
+    if (mayAllStay) return;
     std::vector<Tier*> lowerableTiers;
     for (Tier& offerTier : offerTiers) {
-      const bool canBeLowered = highTier != Tier::Rare || offerTier == Tier::Rare;
+      const bool canBeLowered = minTier != Tier::Rare || offerTier == Tier::Rare;
       if (canBeLowered) lowerableTiers.push_back(&offerTier);
     }
     Tier& loweredTier = *GetRandom().Pick(lowerableTiers);
@@ -158,13 +158,13 @@ const HeroRecruitSpecialData* UserShopData::GetHeroSpecialRecruitData(int offerN
   return HeroSpecialRecruitDataDictionary.Find(offerNo);
 }
 
-void UserShopData::SetHeroSpecialRecruitSelected(int offerNo, int cardMultiplier, const BigInteger& price) {
+void UserShopData::SetHeroSpecialRecruitSelected(int offerNo, int cardCountMultiplier, const BigInteger& price) {
   HeroRecruitSpecialData* offer = HeroSpecialRecruitDataDictionary.Find(offerNo);
   if (!offer || offer->IsRecruit) return;
   AddSpecialRecruitExp(price);
   offer->IsRecruit = true;
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(offer->CharacterType);
-  const int cardCount = cardMultiplier * offer->Count;
+  const int cardCount = cardCountMultiplier * offer->Count;
   if (hero && hero->Tier == Tier::Legend)
     UserDataManager::UserResourceData.AddCurrency(CurrencyType::HeroPiece_Legend, cardCount);
   else
@@ -261,7 +261,7 @@ void UserShopData::AddHeroGrowthPackage(InAppProduct product) {
 
 int UserShopData::GetRemainPackageCount(const std::string& shopID) {
   const TableShopPackageData* row = ShopTable().GetTableShopPackageData(shopID);
-  const int initialCount = row && row->Refills() ? row->BuyCount : 0;
+  const int initialCount = row && row->IsRefillable() ? row->BuyCount : 0;
   if (PackageRemainCountDictionary.TryAdd(shopID, initialCount)) Save(soon);
   return PackageRemainCountDictionary[shopID];
 }
@@ -282,7 +282,7 @@ void UserShopData::BuyPackage(const std::string& shopID) {
   Save(soon);
   PlayerDataChanged(PlayerTopic::Packages).Emit();
   const TableShopPackageData* row = ShopTable().GetTableShopPackageData(shopID);
-  const bool needsRefill = row && row->Refills() && GetRemainPackageCount(shopID) < row->BuyCount;
+  const bool needsRefill = row && row->IsRefillable() && GetRemainPackageCount(shopID) < row->BuyCount;
   const bool isCooldownRunning = UserDataManager::GetShopRefillTime(shopID) > UtcNow();
   if (needsRefill && !isCooldownRunning) UserDataManager::StartShopCooldown(shopID, row->Cooltime);
 }
@@ -333,11 +333,11 @@ void UserShopData::SetActiveCrystalJar(bool isOffered) {
     SetCrstalJarStep(0);
     UserDataManager::UserResourceData.ResetCurrency(CurrencyType::CrystalJar);
   } else {
-    ActiveCrystalJarState = jarIsNotOffered;
+    ActiveCrystalJarState = jarIsOnCooldown;
     Save(soon);
-    const int remainingSaleSeconds = UserDataManager::CrystalJarTime() - UtcNow();
-    const bool isSaleOver = remainingSaleSeconds < 0;
-    UserDataManager::StartCrystalJarCooldown(isSaleOver ? Config().CrystalJarResetTime : remainingSaleSeconds);
+    const int secondsUntilSaleEnds = UserDataManager::CrystalJarTime() - UtcNow();
+    const bool hasSaleEnded = secondsUntilSaleEnds < 0;
+    UserDataManager::StartCrystalJarCooldown(hasSaleEnded ? Config().CrystalJarResetTime : secondsUntilSaleEnds);
     UserScheduleManager::ActiveCrystalJar();
     ClosePopup("UIPopup_CrystalStarJar");
   }
@@ -346,7 +346,7 @@ void UserShopData::SetActiveCrystalJar(bool isOffered) {
 
 void UserShopData::SetTimeLimitCrystalJar() {
   if (ActiveCrystalJarState != jarIsFilling) return;
-  ActiveCrystalJarState = jarIsFull;
+  ActiveCrystalJarState = jarIsOnSale;
   Save(soon);
   UserDataManager::SetCrystalJarTime(UtcNow() + Config().CrystalJarActiveTime);
   UserScheduleManager::ActiveCrystalJar();
@@ -355,7 +355,7 @@ void UserShopData::SetTimeLimitCrystalJar() {
 
 void UserShopData::SetTimeOverCrystalJar() {
   if (ActiveCrystalJarState == jarIsFilling) return;
-  const bool isCooldownOver = ActiveCrystalJarState == jarIsNotOffered;
+  const bool isCooldownOver = ActiveCrystalJarState == jarIsOnCooldown;
   SetActiveCrystalJar(isCooldownOver);
 }
 
@@ -367,7 +367,9 @@ using enum CurrencyType;
 using Function::GetCardTier, Function::IsHeroCard, Function::IsRelicCard;
 
 // Returns Hero or Relic for cards, and `type` for everything else.
-CurrencyType GetGrantedType(CurrencyType type) { return IsHeroCard(type) ? Hero : IsRelicCard(type) ? Relic : type; }
+CurrencyType ConvertCardTypeToHeroOrRelic(CurrencyType type) {
+  return IsHeroCard(type) ? Hero : IsRelicCard(type) ? Relic : type;
+}
 
 // Returns the table rows that the shop can offer in this slot.
 std::vector<const TableDailyShopData*> GetPossibleOfferRows(int slotNo) {
@@ -465,7 +467,7 @@ void UserShopData::AddData(int slotNo) {
     DailyShopInfoDIctionary[slotNo] = {.No = slotNo,
                                        .ItemNo = row.ItemNo,
                                        .PriceValue = GetOfferPrice(row, amount),
-                                       .SubRewardType = GetGrantedType(row.RewardType),
+                                       .SubRewardType = ConvertCardTypeToHeroOrRelic(row.RewardType),
                                        .SubRewardID = heroOrRelicID,
                                        .RewardValue = reward};
     return;
@@ -474,7 +476,7 @@ void UserShopData::AddData(int slotNo) {
 
 namespace {
 // Whether this build knows the offered hero or relic.
-bool DoesRewardExist(const DailyShopData& offer) {
+bool IsOfferedHeroOrRelicInTables(const DailyShopData& offer) {
   if (offer.SubRewardType == Hero)
     return Table_Character::Instance()->GetCharacterData(CharacterType(offer.SubRewardID));
   return offer.SubRewardType != Relic || Table_Relic::Instance()->GetRelicData(offer.SubRewardID);
@@ -485,8 +487,8 @@ const DailyShopData* UserShopData::GetDailyShopInfo(int slotNo) {
   if (const DailyShopData* offer = DailyShopInfoDIctionary.Find(slotNo)) {
     const TableDailyShopData* row = ShopTable().GetTableDailyShopData(offer->No, offer->ItemNo);
     const bool matchesTableRow =
-        row && row->RewardType != None && offer->SubRewardType == GetGrantedType(row->RewardType);
-    if (matchesTableRow && DoesRewardExist(*offer)) return offer;
+        row && row->RewardType != None && offer->SubRewardType == ConvertCardTypeToHeroOrRelic(row->RewardType);
+    if (matchesTableRow && IsOfferedHeroOrRelicInTables(*offer)) return offer;
     DailyShopInfoDIctionary.erase(slotNo);
   }
   AddData(slotNo);

@@ -32,10 +32,10 @@ struct DailyShopData {
 };
 
 struct UserShopData : SaveData {
-  // ActiveCrystalJarState has one of these values.
-  static constexpr int jarIsNotOffered = 0, jarIsFilling = 1, jarIsFull = 2;
+  // ActiveCrystalJarState has one of these values. Until the player unlocks the jar, it is jarIsOnCooldown.
+  static constexpr int jarIsOnCooldown = 0, jarIsFilling = 1, jarIsOnSale = 2;
 
-  int ActiveCrystalJarState = jarIsNotOffered;
+  int ActiveCrystalJarState = jarIsOnCooldown;
   ObscuredInteger CrystalJar;  // how many of the jar's two halves the player has bought
   int Version = 0;
   ObscuredInteger SpecialRecruitGoldCount;  // how often the player has bought a first offer; raises its price
@@ -66,8 +66,8 @@ struct UserShopData : SaveData {
   void SetSpecialRecruitState(bool areOffersActive);  // starts or ends the time in which the player can buy the offers
   bool EnableSpecialRecruit() const;                  // whether the player can pay for the next offer
   const HeroRecruitSpecialData* GetHeroSpecialRecruitData(int offerNo) const;
-  // Grants the cards of an offer `cardMultiplier` times. The caller must charge the player.
-  void SetHeroSpecialRecruitSelected(int offerNo, int cardMultiplier, const BigInteger& price);
+  // Grants the cards of an offer `cardCountMultiplier` times. The caller must charge the player.
+  void SetHeroSpecialRecruitSelected(int offerNo, int cardCountMultiplier, const BigInteger& price);
   void AddSpecialRecruitExp(const BigInteger& price);
   void AddSpecialRecruitGoldCount();
   // Grants the pity reward. Returns false if the player hasn't spent enough tickets yet.

@@ -118,15 +118,15 @@ float TableRelicItemData::GetRating(int level) const {
 }
 
 namespace {
-// Returns the total rating of those heroes in the deck for whom `isAffected` returns true.
+// Returns the total rating of those heroes in the deck for whom `isCounted` returns true.
 template <class Filter>
-float GetRatingOfAffectedHeroes(Filter isAffected) {
+float SumRatingsOfDeckHeroes(Filter isCounted) {
   float sum = 0;
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   // GetDeck would be too slow here, because it copies the deck.
   for (const auto& [slot, type] : heroes.HeroDeckDictionary[heroes.CurrentDeckNo])
     if (const CharacterData* hero = Table_Character::Instance()->GetCharacterData(type))
-      if (isAffected(*hero)) sum += hero->GetRating();
+      if (isCounted(*hero)) sum += hero->GetRating();
   return sum;
 }
 
@@ -136,16 +136,15 @@ float GetStepWeight(const std::string& step) { return step == "1" || step == "2"
 
 void TableRelicItemData::AddRating(UpgradeAbilityType type, const std::string& target01, const std::string& target02,
                                    float ability, float& rating) const {
-  const auto getTeamRating = [] { return GetRatingOfAffectedHeroes([](const CharacterData&) { return true; }); };
+  const auto getTeamRating = [] { return SumRatingsOfDeckHeroes([](const CharacterData&) { return true; }); };
   const auto getElementRating = [&] {
-    return GetRatingOfAffectedHeroes([&](const CharacterData& hero) {
+    return SumRatingsOfDeckHeroes([&](const CharacterData& hero) {
       const std::string name = ::Name(hero.Type);
       return name == target01 || name == target02;
     });
   };
   const auto getHeroRating = [&] {
-    return GetRatingOfAffectedHeroes(
-               [&](const CharacterData& hero) { return ::Name(hero.CharacterType) == target01; }) *
+    return SumRatingsOfDeckHeroes([&](const CharacterData& hero) { return ::Name(hero.CharacterType) == target01; }) *
            GetStepWeight(target02);
   };
   // Reads a value of the improved skill. Returns 0 if the skill doesn't exist.

@@ -6,7 +6,7 @@
 
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "foundation/runtime/game_settings.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
@@ -25,7 +25,7 @@
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/stat_data.h"
 #include "playerdata/saving/aes256_cipher.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/language.h"
 
 COMPONENT(UserDataManager)
@@ -40,12 +40,12 @@ COMPONENT(UserDataManager)
   X(UserInfinityData, true) X(UserProfileData, true)
 // clang-format on
 
-#define MEMBER(Part, important) ::Part Part;
+#define MEMBER(Part, isImportant) ::Part Part;
 struct PlayerRecord::Player {
   PLAYER_PARTS(MEMBER)
 };
 PlayerRecord::Player PlayerRecord::player_;
-#define REFERENCE(Part, important) Part& PlayerRecord::Part = player_.Part;
+#define REFERENCE(Part, isImportant) Part& PlayerRecord::Part = player_.Part;
 PLAYER_PARTS(REFERENCE)
 
 namespace {
@@ -58,7 +58,7 @@ SaveInfo MakeSaveInfo(Part& part, bool isImportant) {
           .read =
               [](SaveData* data, const DataNode& node) {
                 Part newPart;
-                const bool isValid = Read(newPart, node, DataStyle::Save);
+                const bool isValid = Read(newPart, node, DataSource::Save);
                 if (isValid && data) static_cast<Part&>(*data) = std::move(newPart);
                 return isValid;
               },
@@ -68,10 +68,10 @@ SaveInfo MakeSaveInfo(Part& part, bool isImportant) {
 }
 
 // Returns the encryption keys for snapshots. New snapshots use the first key.
-std::vector<std::string> GetSnapshotEncryptionKeys() {
+std::vector<std::string> GetSaveSnapshotEncryptionKeys() {
   std::vector<std::string> encryptionKeys;
   for (const auto* settingName : {&GameSettings::saveServerKey, &GameSettings::copyKey})
-    if (GameSettings::HasValidKey(*settingName)) encryptionKeys.push_back(Settings::Get().Value(*settingName));
+    if (GameSettings::HasValidKeyLength(*settingName)) encryptionKeys.push_back(Settings::Get().Value(*settingName));
   if (encryptionKeys.empty())
     LogError("The setting \"saveServerKey\" must be the key of the save server, a text of 32 characters");
   return encryptionKeys;
@@ -79,16 +79,16 @@ std::vector<std::string> GetSnapshotEncryptionKeys() {
 
 // Decrypts a snapshot. Returns a map from the names of the parts to their JSON. The map is empty if a part can't be
 // read.
-std::map<std::string_view, std::string> DecryptSnapshot(const std::vector<UserDataServerInfo>& snapshot,
-                                                        std::span<const SaveInfo> supportedParts) {
+std::map<std::string_view, std::string> DecryptSaveSnapshot(const std::vector<UserDataServerInfo>& snapshot,
+                                                            std::span<const SaveInfo> supportedParts) {
   std::string failedPart = "no part that this build knows";
-  for (const std::string& encryptionKey : GetSnapshotEncryptionKeys()) {
+  for (const std::string& encryptionKey : GetSaveSnapshotEncryptionKeys()) {
     std::map<std::string_view, std::string> jsonByPart;
     const auto decryptPart = [&](const UserDataServerInfo& encryptedPart) {
       const auto part = std::ranges::find(supportedParts, encryptedPart.type, &SaveInfo::name);
       if (part == supportedParts.end()) return true;  // ignores a part of a newer build
       std::optional<std::string> json = AES256Cipher::AES_decrypt(encryptedPart.data, encryptionKey);
-      const bool isValid = json && ReadPart(*part, nullptr, *json);
+      const bool isValid = json && ReadPartFromJson(*part, nullptr, *json);
       if (isValid)
         jsonByPart.try_emplace(part->name, std::move(*json));
       else
@@ -102,9 +102,9 @@ std::map<std::string_view, std::string> DecryptSnapshot(const std::vector<UserDa
 }
 }  // namespace
 
-std::span<const SaveInfo> UserDataManager::Parts() {
-#define INFO(Part, important) MakeSaveInfo(player_.Part, important),
-  static const SaveInfo parts[] = {PLAYER_PARTS(INFO)};
+std::span<const SaveInfo> UserDataManager::GetSavedParts() {
+#define MAKE_SAVE_INFO(Part, isImportant) MakeSaveInfo(player_.Part, isImportant),
+  static const SaveInfo parts[] = {PLAYER_PARTS(MAKE_SAVE_INFO)};
   return parts;
 }
 
@@ -114,28 +114,28 @@ void UserDataManager::Initialize() {
   const bool isSecondInstance = Instance() != this;
   if (isSecondInstance) return;  // must not reset the player's data
   player_ = {};
-  isSaveAtOncePending_ = false;
+  isImmediateSavePending_ = false;
 }
 
 void UserDataManager::Load() {
   Initialize();
   bool hasSaves = false;
-  for (const SaveInfo& part : Parts())
+  for (const SaveInfo& part : GetSavedParts())
     for (const bool isBackup : {false, true})
-      hasSaves |= Store::Get().Has(NorvaneSaveLoad::GetKey(part.name, isBackup));
+      hasSaves |= KeyValueStore::Get().Has(NorvaneSaveLoad::GetKey(part.name, isBackup));
   saveLoad_.Load(hasSaves);
 
   // Missing parts are initialized last, because Initialize may read other parts.
   std::vector<const SaveInfo*> missingParts;
-  for (const SaveInfo& part : Parts())
+  for (const SaveInfo& part : GetSavedParts())
     if (!saveLoad_.LoadData(part)) missingParts.push_back(&part);
-  hasLostSaves_ = Store::Get().ConsumeDataLoss() || saveLoad_.HasUnreadableSaves();
+  hasLostSaves_ = KeyValueStore::Get().TakeDataLossFlag() || saveLoad_.HasUnreadableSaves();
   for (const SaveInfo* part : missingParts) part->initialize(part->UserSaveData);
   const auto isUserData = [](const SaveInfo* part) { return &part->UserSaveData == &UserData; };
   const bool isNewSave = std::ranges::any_of(missingParts, isUserData);
-  if (isNewSave) Hooks::Get().OnNewSave();
-  for (const SaveInfo& part : Parts()) part.afterLoad(part.UserSaveData);
-  isClosed_ = false;
+  if (isNewSave) GameCallbacks::Get().OnNewSave();
+  for (const SaveInfo& part : GetSavedParts()) part.afterLoad(part.UserSaveData);
+  isSaveReadOnly_ = false;
 }
 
 void UserDataManager::LoadComplete() {
@@ -147,27 +147,27 @@ void UserDataManager::LoadComplete() {
 
 namespace {
 // For UserDataManager::WriteChangedPartsToStore.
-constexpr bool asRegularSaves = false, asBackups = true, onlyImportantParts = true;
+constexpr bool notAsBackup = false, asBackup = true, onlyImportantParts = true;
 }  // namespace
 
 void SaveData::Save(bool direct) {
   needsSave_ = needsBackup_ = true;
-  UserDataManager::isSaveAtOncePending_ |= direct;
+  UserDataManager::isImmediateSavePending_ |= direct;
 }
 
 void UserDataManager::SetEnableSave(bool enableSave) {
   isSavingEnabled_ = enableSave;
-  isClosed_ = !enableSave;
+  isSaveReadOnly_ = !enableSave;
 }
 
 // Writes the changed parts. Returns false if a part couldn't be written.
 bool UserDataManager::WriteChangedPartsToStore(bool isBackup, bool isImportantOnly) {
-  if (isClosed_) return false;
+  if (isSaveReadOnly_) return false;
   bool areAllWritten = true;
-  for (const SaveInfo& part : Parts()) {
+  for (const SaveInfo& part : GetSavedParts()) {
     bool& needsWriting = isBackup ? part.UserSaveData.needsBackup_ : part.UserSaveData.needsSave_;
     if (!needsWriting || (isImportantOnly && !part.Important)) continue;
-    const bool isWritten = saveLoad_.SaveData(part.name, WritePart(part), isBackup);
+    const bool isWritten = saveLoad_.SaveData(part.name, GetPartAsJson(part), isBackup);
     needsWriting = !isWritten;
     areAllWritten &= isWritten;
   }
@@ -180,37 +180,39 @@ bool UserDataManager::WriteChangedPartsToStore(bool isBackup, bool isImportantOn
 void UserDataManager::SaveAll() {
   if (!isSavingEnabled_) return;
   secondsSinceImportantSave_ = secondsSinceFullSave_ = 0;
-  WriteChangedPartsToStore(asRegularSaves);
+  WriteChangedPartsToStore(notAsBackup);
 }
 
 void UserDataManager::SaveImportant() {
   if (!isSavingEnabled_) return;
   secondsSinceImportantSave_ = 0;
-  WriteChangedPartsToStore(asRegularSaves, onlyImportantParts);
+  WriteChangedPartsToStore(notAsBackup, onlyImportantParts);
 }
 
 void UserDataManager::SaveBackup() {
   if (!isSavingEnabled_) return;
   secondsSinceBackup_ = 0;
-  WriteChangedPartsToStore(asBackups);
+  WriteChangedPartsToStore(asBackup);
 }
 
 std::function<bool()> UserDataManager::SaveToDisk() {
-  isSaveAtOncePending_ = true;
+  isImmediateSavePending_ = true;
   return [previousCount = fullSaveCount_] {
-    return fullSaveCount_ > previousCount && !Store::Get().IsFlushing() && !Store::Get().HasFlushFailed();
+    return fullSaveCount_ > previousCount && !KeyValueStore::Get().IsFlushing() &&
+           !KeyValueStore::Get().HasFlushFailed();
   };
 }
 
 void UserDataManager::ShowSaveErrors() {
   if (Session::Current().IsLoading) return;
   if (std::exchange(hasLostSaves_, false)) return ShowToast(Translate("Desc_SaveLost"));
-  const bool isSavingBlocked = !saveLoad_.HasKey() || Store::Get().HasFlushFailed();
+  const bool isSavingBlocked = !saveLoad_.HasEncryptionKey() || KeyValueStore::Get().HasFlushFailed();
   const bool hasStateChanged = isSavingBlocked != wasSavingBlocked_;
-  if (isClosed_ || !hasStateChanged) return;
+  if (isSaveReadOnly_ || !hasStateChanged) return;
   wasSavingBlocked_ = isSavingBlocked;
   if (!isSavingBlocked) return ShowToast(Translate("Desc_SaveAgain"));
-  const std::string error = Store::Get().HasFlushFailed() ? Store::Get().GetFlushError() : saveLoad_.KeyError();
+  const std::string error =
+      KeyValueStore::Get().HasFlushFailed() ? KeyValueStore::Get().GetFlushError() : saveLoad_.KeyError();
   if (IsDiskFull(error)) return ShowToast(Translate("Desc_SaveFail"));
   const size_t lastColon = error.rfind(": ");  // an error has the form "file: cause"
   const std::string cause = error.substr(lastColon == std::string::npos ? 0 : lastColon + 2);
@@ -222,18 +224,19 @@ void UserDataManager::OnLateUpdate(float seconds) {
   const bool wasTimeStopped = std::exchange(isTimeStopped_, seconds <= 0);
   // When the game is paused, the player may close it soon. So saves at once.
   const bool hasTimeJustStopped = isTimeStopped_ && !wasTimeStopped;
-  if (isSavingEnabled_ && hasTimeJustStopped) isSaveAtOncePending_ = true;
+  if (isSavingEnabled_ && hasTimeJustStopped) isImmediateSavePending_ = true;
   if (isTimeStopped_) seconds = GetWorld().time.realFrameSeconds;
-  if (std::exchange(isSaveAtOncePending_, false) && WriteChangedPartsToStore(asRegularSaves)) Store::Get().Flush();
+  if (std::exchange(isImmediateSavePending_, false) && WriteChangedPartsToStore(notAsBackup))
+    KeyValueStore::Get().FlushInBackground();
   secondsSinceImportantSave_ += seconds;
   secondsSinceFullSave_ += seconds;
   secondsSinceBackup_ += seconds;
-  if (secondsSinceFullSave_ > allSaveTime) {
+  if (secondsSinceFullSave_ > fullSaveInterval) {
     SaveAll();
-    if (isSavingEnabled_) Store::Get().Flush();
-  } else if (secondsSinceImportantSave_ > importantSaveTime) {
+    if (isSavingEnabled_) KeyValueStore::Get().FlushInBackground();
+  } else if (secondsSinceImportantSave_ > importantSaveInterval) {
     SaveImportant();
-  } else if (secondsSinceBackup_ > backSaveTime) {
+  } else if (secondsSinceBackup_ > backupInterval) {
     SaveBackup();
   }
 }
@@ -245,65 +248,66 @@ void UserDataManager::OnPaused(bool isInBackground) {
 
 void UserDataManager::OnQuitting() {
   if (!isPaused_ && !Session::Current().IsLoading) SetLastOfflineTime(TimeManager::GetCurrentTime(false));
-  if (isSavingEnabled_ || std::exchange(isSaveAtOncePending_, false)) WriteChangedPartsToStore(asRegularSaves);
-  Store::Get().FlushAndWait();
-  if (!isPaused_) Hooks::Get().OnGameLeft();
+  if (isSavingEnabled_ || std::exchange(isImmediateSavePending_, false)) WriteChangedPartsToStore(notAsBackup);
+  KeyValueStore::Get().FlushAndWait();
+  if (!isPaused_) GameCallbacks::Get().OnGameLeft();
 }
 
 // ---- the installation ----
 
-bool UserDataManager::IsFirstUser() { return !Store::Get().Has("First"); }
+bool UserDataManager::IsFirstUser() { return !KeyValueStore::Get().Has("First"); }
 
 Mode UserDataManager::Mode() {
-  Store& store = Store::Get();
+  KeyValueStore& store = KeyValueStore::Get();
   if (!store.Has("ABMode")) store.SetInt("ABMode", 0);
   return ::Mode(store.GetInt("ABMode"));
 }
 void UserDataManager::SetMode(::Mode mode) {
-  Store::Get().SetInt("ABMode", int64_t(mode));
-  Store::Get().Flush();
+  KeyValueStore::Get().SetInt("ABMode", int64_t(mode));
+  KeyValueStore::Get().FlushInBackground();
 }
 
 // ---- the save server ----
 
 std::vector<UserDataServerInfo> UserDataManager::GetAllData() {
   std::vector<UserDataServerInfo> snapshot;
-  const std::vector<std::string> encryptionKeys = GetSnapshotEncryptionKeys();
+  const std::vector<std::string> encryptionKeys = GetSaveSnapshotEncryptionKeys();
   if (encryptionKeys.empty()) return snapshot;
-  for (const SaveInfo& part : Parts())
-    snapshot.push_back({std::string(part.name), *AES256Cipher::AES_encrypt(WritePart(part), encryptionKeys.front())});
+  for (const SaveInfo& part : GetSavedParts())
+    snapshot.push_back(
+        {std::string(part.name), *AES256Cipher::AES_encrypt(GetPartAsJson(part), encryptionKeys.front())});
   return snapshot;
 }
 
 bool UserDataManager::CanDecrypt(const std::vector<UserDataServerInfo>& snapshot) {
-  return !DecryptSnapshot(snapshot, Parts()).empty();
+  return !DecryptSaveSnapshot(snapshot, GetSavedParts()).empty();
 }
 
-int UserDataManager::GetTimeZoneOffsetSeconds(const std::vector<UserDataServerInfo>& snapshot) {
+int UserDataManager::GetSavedTimeZoneOffset(const std::vector<UserDataServerInfo>& snapshot) {
   std::map<std::string_view, std::string> jsonByPart;
-  if (!snapshot.empty()) jsonByPart = DecryptSnapshot(snapshot, Parts());
+  if (!snapshot.empty()) jsonByPart = DecryptSaveSnapshot(snapshot, GetSavedParts());
   std::optional<int> zoneOffset = UserRestaurantData.LastManageZone;
   if (const auto found = jsonByPart.find("UserRestaurantData"); found != jsonByPart.end()) {
     ::UserRestaurantData restaurantInSnapshot;
-    const auto file = DataFile::Parse(found->second, "a snapshot", DataStyle::Save);
-    Read(restaurantInSnapshot, *file->Root(), DataStyle::Save);
+    const auto file = DataFile::Parse(found->second, "a snapshot", DataSource::Save);
+    Read(restaurantInSnapshot, *file->Root(), DataSource::Save);
     zoneOffset = restaurantInSnapshot.LastManageZone;
   }
   return zoneOffset.value_or(TimeManager::GetZoneOffset());
 }
 
 bool UserDataManager::SetAllData(const std::vector<UserDataServerInfo>& snapshot) {
-  const std::map<std::string_view, std::string> jsonByPart = DecryptSnapshot(snapshot, Parts());
+  const std::map<std::string_view, std::string> jsonByPart = DecryptSaveSnapshot(snapshot, GetSavedParts());
   if (jsonByPart.empty()) return false;
   for (const auto& [name, json] : jsonByPart)
     for (const bool isBackup : {false, true})
       if (!saveLoad_.SaveData(name, json, isBackup)) return false;  // only fails without a key, so at the first part
   // Removes all parts that aren't in the snapshot. They may belong to another player.
-  for (const SaveInfo& part : Parts())
+  for (const SaveInfo& part : GetSavedParts())
     for (const bool isBackup : {false, true})
-      if (!jsonByPart.contains(part.name)) Store::Get().Remove(NorvaneSaveLoad::GetKey(part.name, isBackup));
+      if (!jsonByPart.contains(part.name)) KeyValueStore::Get().Remove(NorvaneSaveLoad::GetKey(part.name, isBackup));
   constexpr bool enableSave = false;
   SetEnableSave(enableSave);
-  Store::Get().Flush();
+  KeyValueStore::Get().FlushInBackground();
   return true;
 }

@@ -35,8 +35,8 @@ ENUM(Mode, int, PLAYER_MODES)
 class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRecord {
  public:
   // ---- saving ----
-  float importantSaveTime = 0.1f, allSaveTime = 10, backSaveTime = 15;  // game seconds
-  FIELDS(importantSaveTime, allSaveTime, backSaveTime)
+  float importantSaveInterval = 0.1f, fullSaveInterval = 10, backupInterval = 15;  // game seconds
+  FIELDS(importantSaveInterval, fullSaveInterval, backupInterval)
 
   void Load() override;
   void LoadComplete() override;
@@ -61,7 +61,7 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
   static bool CanDecrypt(const std::vector<UserDataServerInfo>& snapshot);
   // Returns the time zone in which the snapshot was saved, in seconds ahead of UTC. If `snapshot` is empty, uses the
   // save on this computer.
-  static int GetTimeZoneOffsetSeconds(const std::vector<UserDataServerInfo>& snapshot);
+  static int GetSavedTimeZoneOffset(const std::vector<UserDataServerInfo>& snapshot);
   // Replaces the save on this computer with the snapshot. The caller must then reload the game. Returns false if the
   // snapshot can't be used.
   bool SetAllData(const std::vector<UserDataServerInfo>& snapshot);
@@ -71,7 +71,7 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
   static ::Mode Mode();
   static void SetMode(::Mode mode);
 
-  static std::span<const SaveInfo> Parts();  // all eighteen parts
+  static std::span<const SaveInfo> GetSavedParts();  // all eighteen parts
 
  protected:
   void Initialize() override;
@@ -85,10 +85,10 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
   void ShowSaveErrors();
 
   NorvaneSaveLoad saveLoad_;
-  static inline bool isSaveAtOncePending_ = false;  // whether Save(atOnce) was called in this frame
-  static inline uint64_t fullSaveCount_ = 0;        // how often all changed parts were written to the store
-  bool isSavingEnabled_ = false;                    // whether the regular saves are on
-  bool isClosed_ = true;           // true before the data is loaded, and after saving was disabled: writes nothing
+  static inline bool isImmediateSavePending_ = false;  // whether Save(atOnce) was called in this frame
+  static inline uint64_t fullSaveCount_ = 0;           // how often all changed parts were written to the store
+  bool isSavingEnabled_ = false;                       // whether the regular saves are on
+  bool isSaveReadOnly_ = true;     // true before the data is loaded, and after saving was disabled: writes nothing
   bool isPaused_ = false;          // whether the program is in the background
   bool isTimeStopped_ = false;     // whether the game's time is stopped
   bool hasLostSaves_ = false;      // whether the game must still tell the player that it can't read old saves

@@ -11,7 +11,7 @@
 #include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/game_config_manager.h"
 #include "tables/shop.h"
 
@@ -26,7 +26,7 @@ const GameConfigManager& Config() { return *GameConfigManager::Instance(); }
 // Returns the seconds until `endTime`. If more than `maxSeconds` remain, the clock was set back. In this case, changes
 // the end time, so that only `maxSeconds` remain.
 template <class SetTime>
-int GetRemainingSecondsAndLimitEndTime(int endTime, int maxSeconds, SetTime setEndTime) {
+int GetRemainingSecondsAndCorrectEndTime(int endTime, int maxSeconds, SetTime setEndTime) {
   const int now = UtcNow();
   const int64_t remainingSeconds = int64_t(endTime) - now;
   const bool wasClockSetBack = remainingSeconds > maxSeconds;
@@ -38,18 +38,18 @@ int GetRemainingSecondsAndLimitEndTime(int endTime, int maxSeconds, SetTime setE
 
 // After the clock was set back, the game counts some cooldowns in days instead of seconds. Returns whether this
 // cooldown is one of them.
-bool MustCountCooldownInDays(const std::string& shopID, int clockSetBackSeconds) {
+bool MustSwitchCooldownToDays(const std::string& shopID, int clockSetBackSeconds) {
   constexpr int maxZoneDifference = 14 * TimeManager::Hour;
   if (const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID))
     return package->Refill && clockSetBackSeconds > maxZoneDifference;
-  const bool isProduct = Table_Shop::Instance()->GetTableShopPriceData(shopID);
-  return isProduct;
+  const bool isSingleProduct = Table_Shop::Instance()->GetTableShopPriceData(shopID);
+  return isSingleProduct;
 }
 
 // Returns the longest possible cooldown or sale time of this product.
 int GetMaxCooldownSeconds(std::string_view shopID) {
   int maxSeconds = TimeManager::Day;
-  if (shopID.starts_with(queuedOfferPrefix)) shopID.remove_prefix(queuedOfferPrefix.size());
+  if (shopID.starts_with(queuedOfferKeyPrefix)) shopID.remove_prefix(queuedOfferKeyPrefix.size());
   if (const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID))
     maxSeconds = std::max({maxSeconds, package->Period, package->Cooltime});
   if (const TableShopPriceData* product = Table_Shop::Instance()->GetTableShopPriceData(shopID)) {
@@ -84,7 +84,7 @@ Scheduler& UserScheduleManager::Get(SchedulerType type) {
 // ---- starting and stopping ----
 
 void UserScheduleManager::LoadComplete() {
-  for (const SchedulerType type : members<SchedulerType>) StartTimer(type);
+  for (const SchedulerType type : enumValues<SchedulerType>) StartTimer(type);
   SceneSingleton::LoadComplete();
 }
 
@@ -137,7 +137,7 @@ void UserScheduleManager::ActiveCrystalJar() {
 }
 
 void UserScheduleManager::OnUpdate(float seconds) {
-  for (const SchedulerType type : members<SchedulerType>) {
+  for (const SchedulerType type : enumValues<SchedulerType>) {
     Timer& timer = timers_[type];
     timer.secondsSinceTick += seconds;
     if (!timer.isRunning || timer.secondsSinceTick < 1) continue;
@@ -171,14 +171,14 @@ void UserScheduleManager::TickDailyReset() {
   if (!isNewDay) return;
   scheduler.TimerEnd.Emit();
   // If more than a week remains, the clock was wrong. So asks the server again for the end of the rift's week.
-  const bool isRiftTimeWrong = Hooks::Get().GetRiftRemainTime() > TimeManager::Week;
-  if (isRiftTimeWrong) Hooks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
+  const bool isRiftTimeWrong = GameCallbacks::Get().GetRiftRemainTime() > TimeManager::Week;
+  if (isRiftTimeWrong) GameCallbacks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
 }
 
 void UserScheduleManager::TickRestaurantSpeedUp() {
   const int remainingSeconds =
-      GetRemainingSecondsAndLimitEndTime(UserDataManager::RestaurantSpeedUpEndTime(), Config().RestaurantSpeedUpTime,
-                                         UserDataManager::SetRestaurantSpeedUpEndTime);
+      GetRemainingSecondsAndCorrectEndTime(UserDataManager::RestaurantSpeedUpEndTime(), Config().RestaurantSpeedUpTime,
+                                           UserDataManager::SetRestaurantSpeedUpEndTime);
   Get(RestaurantSpeedUp).TimerInt.Emit(remainingSeconds);
   if (remainingSeconds >= 0) return;
   UserDataManager::SetRestaurantSpeedUpEndTime(0);  // otherwise the player could set the clock back to use it again
@@ -206,16 +206,16 @@ void UserScheduleManager::TickEnergyRefill() {
 
 void UserScheduleManager::TickShopRefill() {
   for (const std::string& shopID : UserDataManager::GetShopRefillDictionary().Keys()) {
-    const bool isCountedInDays = UserDataManager::GetShopRefillDays(shopID) > 0;
+    const bool isCountedInDays = UserDataManager::GetRemainingCooldownDays(shopID) > 0;
     int maxCooldownSeconds = GetMaxCooldownSeconds(shopID);
     if (isCountedInDays)
       maxCooldownSeconds = TimeManager::RoundUpToDays(maxCooldownSeconds) * TimeManager::Day;  // only whole days
     const int refillTime = UserDataManager::GetShopRefillTime(shopID);
     const int remainingSeconds =
-        GetRemainingSecondsAndLimitEndTime(refillTime, maxCooldownSeconds, [&](int newRefillTime) {
+        GetRemainingSecondsAndCorrectEndTime(refillTime, maxCooldownSeconds, [&](int newRefillTime) {
           const int clockSetBackSeconds = refillTime - newRefillTime;
-          if (MustCountCooldownInDays(shopID, clockSetBackSeconds))
-            UserDataManager::SetShopRefillDays(shopID, TimeManager::RoundUpToDays(maxCooldownSeconds));
+          if (MustSwitchCooldownToDays(shopID, clockSetBackSeconds))
+            UserDataManager::SetRemainingCooldownDays(shopID, TimeManager::RoundUpToDays(maxCooldownSeconds));
           else
             UserDataManager::SetShopRefillTime(shopID, newRefillTime);
         });
@@ -227,7 +227,7 @@ void UserScheduleManager::TickShopRefill() {
 }
 
 void UserScheduleManager::TickSpecialRecruit() {
-  const int remainingSeconds = GetRemainingSecondsAndLimitEndTime(
+  const int remainingSeconds = GetRemainingSecondsAndCorrectEndTime(
       UserDataManager::SpecialRecruitTime(), Config().SpecialRecruit_Time, UserDataManager::SetSpecialRecruitTime);
   Get(SpecialRecruit).TimerInt.Emit(remainingSeconds);
   if (remainingSeconds >= 0) return;
@@ -239,8 +239,8 @@ void UserScheduleManager::TickSpecialRecruit() {
 
 void UserScheduleManager::TickHeroStone() {
   const auto getSecondsUntilChange = [] {
-    return GetRemainingSecondsAndLimitEndTime(UserDataManager::HeroStoneChangeTime(), Config().StoneChangeTime,
-                                              UserDataManager::SetHeroStoneChangeTime);
+    return GetRemainingSecondsAndCorrectEndTime(UserDataManager::HeroStoneChangeTime(), Config().StoneChangeTime,
+                                                UserDataManager::SetHeroStoneChangeTime);
   };
   const int remainingSeconds = getSecondsUntilChange();
   Get(HeroStone).TimerInt.Emit(remainingSeconds);
@@ -251,24 +251,24 @@ void UserScheduleManager::TickHeroStone() {
 }
 
 void UserScheduleManager::TickRiftRankReset() {
-  const int remainingSeconds = Hooks::Get().GetRiftRemainTime();
+  const int remainingSeconds = GameCallbacks::Get().GetRiftRemainTime();
   Get(RiftRankReset).TimerInt.Emit(remainingSeconds);
   if (remainingSeconds >= 0) return;
   Get(RiftRankReset).TimerEnd.Emit();
   Stop(RiftRankReset);
   // The points from a running battle still count for the old week. So the new week only starts after the battle.
   const bool isInBattle = Session::Current().GameStep == GameStep::InGame;
-  if (!isInBattle) Hooks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
+  if (!isInBattle) GameCallbacks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
 }
 
 void UserScheduleManager::TickCrystalJar() {
   UserShopData& shop = UserDataManager::UserShopData;
-  const bool isOnSale = shop.ActiveCrystalJarState == UserShopData::jarIsFull;
+  const bool isOnSale = shop.ActiveCrystalJarState == UserShopData::jarIsOnSale;
   const int saleSeconds = Config().CrystalJarActiveTime, cooldownSeconds = Config().CrystalJarResetTime;
   const int maxCooldownSeconds = TimeManager::RoundUpToDays(cooldownSeconds) * TimeManager::Day;
   const int maxSeconds = isOnSale ? saleSeconds : maxCooldownSeconds;
   const int remainingSeconds =
-      GetRemainingSecondsAndLimitEndTime(UserDataManager::CrystalJarTime(), maxSeconds, [&](int newEndTime) {
+      GetRemainingSecondsAndCorrectEndTime(UserDataManager::CrystalJarTime(), maxSeconds, [&](int newEndTime) {
         isOnSale ? UserDataManager::SetCrystalJarTime(newEndTime)
                  : UserDataManager::StartCrystalJarCooldown(cooldownSeconds);
       });

@@ -30,7 +30,7 @@ struct Scheduler {
 
 // Limited offers that the game will show later are saved together with the cooldowns. Their keys consist of this prefix
 // and the shop id.
-constexpr std::string_view queuedOfferPrefix = "Offer awaited ";
+constexpr std::string_view queuedOfferKeyPrefix = "Offer awaited ";
 
 class UserScheduleManager : public SceneSingleton<UserScheduleManager> {
  public:

@@ -48,16 +48,16 @@ bool BattleEntry::IsOpen() const {
   return !isSweep || isCleared;
 }
 
-bool BattleEntry::CanPay() const {
+bool BattleEntry::CanPayEntryFee() const {
   return currency == Ad ? Player::GetDungeonAdsCount(setup.stageType) > 0
                         : Player::UserResourceData.CheckCurrencyBalance(currency, GetPrice());
 }
 
-bool BattleEntry::Pay() const {
+bool BattleEntry::PayEntryFee() const {
   const StageType type = setup.stageType;
   if (!IsOpen()) return false;
   if (currency == Ad) {
-    if (!CanPay()) return false;
+    if (!CanPayEntryFee()) return false;
     Player::UseDungeonAdsCount(type);
     // The display of the player's tickets also shows the remaining adverts, so it needs an update.
     UserResourceManager::RefreshResource(UserResourceManager::GetDungeonCurrencyType(type));
@@ -75,9 +75,9 @@ bool BattleEntry::Pay() const {
 
 bool CanPayDungeonEntry(StageType dungeon) {
   const BattleSetup setup{.stageType = dungeon};
-  const BattleEntry defaultEntry{.setup = setup};
-  const BattleEntry ticketEntry{.setup = setup, .currency = UserResourceManager::GetDungeonCurrencyType(dungeon)};
-  return defaultEntry.CanPay() || ticketEntry.CanPay();
+  const BattleEntry entryWithDefaultCurrency{.setup = setup};
+  const BattleEntry entryWithTicket{.setup = setup, .currency = UserResourceManager::GetDungeonCurrencyType(dungeon)};
+  return entryWithDefaultCurrency.CanPayEntryFee() || entryWithTicket.CanPayEntryFee();
 }
 
 bool CanEnterTower() {

@@ -6,7 +6,7 @@
 // A sweep gives the player the rewards without a battle, and costs the same.
 //
 //   const BattleEntry entry{{.chapterNo = 1, .stageNo = 4}};
-//   if (entry.Pay()) ...
+//   if (entry.PayEntryFee()) ...
 //
 // Create the BattleEntry when the player opens the screen of the battle, because some battles are free during a
 // tutorial. Then the battle stays free when the tutorial ends before the battle has loaded.
@@ -27,10 +27,10 @@ struct BattleEntry {
 
   // Whether the player has unlocked this battle. For the rift, he also needs a rift stone.
   bool IsOpen() const;
-  bool CanPay() const;
+  bool CanPayEntryFee() const;
   // Charges the player. Returns false if the battle isn't open or he can't pay. If he pays with an advert, he must
   // watch it before this call.
-  bool Pay() const;
+  bool PayEntryFee() const;
 };
 
 bool CanPayDungeonEntry(

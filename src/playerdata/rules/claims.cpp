@@ -63,7 +63,7 @@ bool Claims::ClaimAchievement(QuestType achievementType, int achievementNo, User
 }
 
 bool Claims::ClaimAllAchievements(QuestType achievementType, int achievementNo, ConfirmedCallback onConfirmed) {
-  const CombinedRewardPopup popupBatch(std::move(onConfirmed));  // shows all rewards in one popup at the end
+  const RewardPopupCombiner combinedPopup(std::move(onConfirmed));  // shows all rewards in one popup at the end
   bool hasClaimed = false;
   for (const UserEventType eventType :
        Table_Achievement::Instance()->GetAchievementCategoryList(achievementType, achievementNo))
@@ -137,13 +137,13 @@ bool Claims::ClaimAttendance(int day, ConfirmedCallback onConfirmed) {
 namespace {
 // Mail items of the type Rift contain the player's rank. Their RewardNo tells whether he also gets the rewards for this
 // rank.
-constexpr int rewardNoOfRank = 1, rewardNoOfRankWithRewards = 2;
+constexpr int riftRankOnly = 1, riftRankAndRewards = 2;
 
 // Limits for one item of a mail, so that a faulty mail can't use up all memory.
 constexpr int maxItemCount = 1000, maxPackages = 100;
 
 // Whether this build knows the item.
-bool IsSupported(const MailRewardItemInfo& item) {
+bool IsItemKnownToThisBuild(const MailRewardItemInfo& item) {
   const auto isRewardNoIn = [&item](const EnumNames& names) { return !names.FindName(item.RewardNo).empty(); };
   switch (item.RewardType) {
     case MailItemType::Currency:
@@ -163,22 +163,22 @@ bool IsSupported(const MailRewardItemInfo& item) {
 }  // namespace
 
 bool Claims::CanGrantItem(const MailRewardItemInfo& item) {
-  if (item.RewardAmount < 1 || !IsSupported(item)) return false;
+  if (item.RewardAmount < 1 || !IsItemKnownToThisBuild(item)) return false;
   switch (item.RewardType) {
     case MailItemType::Currency: {
       const CurrencyType type{item.RewardNo};
       return type == CurrencyType::ProfileFrame || type == CurrencyType::ProfileNameEffect ||
-             UserResourceManager::CanGrant(type);
+             UserResourceManager::CanGrantDirectly(type);
     }
     case MailItemType::ShopProduct: return item.RewardNo >= 0;
-    case MailItemType::Rift: return item.RewardNo == rewardNoOfRank || item.RewardNo == rewardNoOfRankWithRewards;
+    case MailItemType::Rift: return item.RewardNo == riftRankOnly || item.RewardNo == riftRankAndRewards;
     default: return true;
   }
 }
 
 namespace {
 // Grants packages, ranks in the rift, frames and name effects. GetMailRewards ignores these items.
-void GrantPackageRankOrProfileItem(const MailRewardItemInfo& item) {
+void GrantIfNotInMailRewards(const MailRewardItemInfo& item) {
   if (!Claims::CanGrantItem(item)) return;
   UserProfileData& profile = UserDataManager::UserProfileData;
   if (item.RewardType == MailItemType::ShopProduct) {
@@ -190,7 +190,7 @@ void GrantPackageRankOrProfileItem(const MailRewardItemInfo& item) {
     UserDataManager::UserRiftData.SetTopRiftRank(rank);
     RewardLists rewards = profile.CheckProfileReward(ProfileConditionType::Rift);
     const TableDungeonData_RiftRankReward* rankReward = Table_Dungeon::Instance()->GetRiftRankReward(rank);
-    if (item.RewardNo != rewardNoOfRankWithRewards || !rankReward) return;
+    if (item.RewardNo != riftRankAndRewards || !rankReward) return;
     for (const auto& [type, amount] : rankReward->RewardDictionary) rewards[type].push_back(amount);
     UserResourceManager::SetRewardReceivedPopup(rewards, "RiftMail", {}, alsoGrant);
   } else if (item.RewardType == MailItemType::Currency) {
@@ -208,7 +208,7 @@ RewardLists Claims::GetMailRewards(const std::vector<MailRewardItemInfo>& items)
     if (item.RewardType == MailItemType::Currency) {
       const CurrencyType type{item.RewardNo};
       std::vector<BigInteger>& amountsOrIDs = rewards[type];
-      const bool canAddAmounts = Function::HasAmount(type) && !amountsOrIDs.empty();
+      const bool canAddAmounts = Function::IsValueAnAmount(type) && !amountsOrIDs.empty();
       if (canAddAmounts)
         amountsOrIDs.front() += item.RewardAmount;
       else
@@ -223,7 +223,7 @@ RewardLists Claims::GetMailRewards(const std::vector<MailRewardItemInfo>& items)
 }
 
 bool Claims::SupportsAllItems(const std::vector<MailRewardItemInfo>& items) {
-  const auto unsupported = std::ranges::find_if_not(items, IsSupported);
+  const auto unsupported = std::ranges::find_if_not(items, IsItemKnownToThisBuild);
   if (unsupported == items.end()) return true;
   LogWarning("The server has sent {} {}, which this version of the game doesn't support", Name(unsupported->RewardType),
              unsupported->RewardNo);
@@ -231,12 +231,12 @@ bool Claims::SupportsAllItems(const std::vector<MailRewardItemInfo>& items) {
 }
 
 bool Claims::ClaimMails(const std::vector<MailRewardInfoData>& mails, ConfirmedCallback onConfirmed) {
-  const std::vector<MailRewardInfoData> newlyClaimedMails = UserDataManager::UserMailData.ReceiveMails(mails);
+  const std::vector<MailRewardInfoData> newlyClaimedMails = UserDataManager::UserMailData.MarkMailsAsClaimed(mails);
   if (newlyClaimedMails.empty()) return false;
   std::vector<MailRewardItemInfo> items;
   for (const MailRewardInfoData& mail : newlyClaimedMails)
     items.insert(items.end(), mail.RewardList.begin(), mail.RewardList.end());
-  const CombinedRewardPopup popupBatch;  // shows all rewards in one popup, also those of GrantPackageRankOrProfileItem
+  const RewardPopupCombiner combinedPopup;  // shows all rewards in one popup, also those of GrantIfNotInMailRewards
   const RewardLists rewards = GetMailRewards(items);
   const std::string eventName =
       mails.size() == 1 ? fmt::format("Mail_{}_{}", int(mails[0].RewardType), mails[0].RewardIndex) : "Mail_All";
@@ -244,7 +244,7 @@ bool Claims::ClaimMails(const std::vector<MailRewardInfoData>& mails, ConfirmedC
     UserResourceManager::SetRewardReceivedPopup(rewards, eventName, std::move(onConfirmed), alsoGrant);
   else if (onConfirmed)
     onConfirmed();
-  for (const MailRewardItemInfo& item : items) GrantPackageRankOrProfileItem(item);
+  for (const MailRewardItemInfo& item : items) GrantIfNotInMailRewards(item);
   return true;
 }
 
@@ -253,13 +253,12 @@ bool Claims::ClaimServerReward(int rewardIndex, const MailRewardItemInfo& item) 
   if (mailbox.IsReceivedMail(MailRewardType::User, rewardIndex)) return true;
   if (!SupportsAllItems({item})) return false;
   mailbox.AddReceivedRewardMail(MailRewardType::User, rewardIndex);
-  const bool isCheaterCommand =
-      item.RewardType == MailItemType::ShopProduct && item.RewardNo == int(InAppProduct::None);
-  if (isCheaterCommand) UserDataManager::SetIsCheater(item.RewardAmount);
+  const bool setsCheaterMark = item.RewardType == MailItemType::ShopProduct && item.RewardNo == int(InAppProduct::None);
+  if (setsCheaterMark) UserDataManager::SetIsCheater(item.RewardAmount);
   const std::string eventName = fmt::format("Mail_1_{}", rewardIndex);
-  const DelayedRewards delayedRewards = UserResourceManager::OnReward(GetMailRewards({item}), eventName);
-  for (const auto& [type, id] : delayedRewards)  // adds the amounts at once, without flying icons
+  const FlyingRewards flyingRewards = UserResourceManager::OnReward(GetMailRewards({item}), eventName);
+  for (const auto& [type, id] : flyingRewards)  // adds the amounts at once, without flying icons
     UserDataManager::UserResourceData.RemoveDelayedCurrency(type, id);
-  GrantPackageRankOrProfileItem(item);
+  GrantIfNotInMailRewards(item);
   return true;
 }

@@ -10,7 +10,7 @@
 #include "foundation/ids/event_type.h"
 #include "foundation/ids/types.h"
 #include "foundation/values/mail_records.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 
 struct Claims {
   using ConfirmedCallback = std::function<void()>;

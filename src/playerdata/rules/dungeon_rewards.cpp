@@ -39,14 +39,14 @@ bool DungeonRewards::Sweep(const BattleEntry& entry, std::function<void()> onCon
   const CurrencyType featuredStone = UserDataManager::UserResourceData.CurrentStoneType;
   RewardLists rewards;
   for (const auto& [type, amount] : GetRewards(dungeon, level, featuredStone)) rewards[type].push_back(amount);
-  if (rewards.empty() || !entry.isSweep || !entry.Pay()) return false;
+  if (rewards.empty() || !entry.isSweep || !entry.PayEntryFee()) return false;
   QuestManager::SendUserEventAction(UserEventType::Sweep, 1);
   const std::string eventName = "D_Sw_" + Name(dungeon) + "_" + std::to_string(level);
   UserResourceManager::SetRewardReceivedPopup(rewards, eventName, std::move(onConfirmed), alsoGrant);
   return true;
 }
 
-bool DungeonRewards::BuyNextFeaturedStone() {
+bool DungeonRewards::PayToChangeFeaturedStone() {
   const LocalDungeonHeroStoneInfo& price = GameConfigManager::Instance()->HeroStoneInfo;
   UserResourceData& resources = UserDataManager::UserResourceData;
   if (!resources.UseCurrency(price.currencyType, price.currenyValue, "cungeon_heroStone")) return false;

@@ -24,5 +24,5 @@ struct DungeonRewards {
   static bool Sweep(const BattleEntry& entry, std::function<void()> onConfirmed = {});
 
   // Charges the player, and switches to the next featured stone. Returns false if the player can't pay.
-  static bool BuyNextFeaturedStone();
+  static bool PayToChangeFeaturedStone();
 };

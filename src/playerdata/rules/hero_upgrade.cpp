@@ -8,7 +8,7 @@
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/character.h"
 
 namespace {
@@ -17,7 +17,7 @@ const CharacterData* FindHeroRow(CharacterType hero) { return Table_Character::I
 // Writes the new level of a hero to the logs, for example "HeroUpgrade:Knight:010".
 void LogUpgrade(std::string_view upgradeName, CharacterType hero, int newLevel) {
   constexpr float noValue = 0;
-  Hooks::Get().LogDesignEvent(fmt::format("{}:{}:{:03}", upgradeName, Name(hero), newLevel), noValue);
+  GameCallbacks::Get().LogDesignEvent(fmt::format("{}:{}:{:03}", upgradeName, Name(hero), newLevel), noValue);
 }
 }  // namespace
 

@@ -9,7 +9,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/ratings.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/character.h"
 #include "tables/relic.h"
 
@@ -57,7 +57,7 @@ bool ChangePlayerName(const std::string& name) {
   UserDataManager::SetFreeChangeName(isFreeChangeUsed);
   UserDataManager::SetName(name);
   constexpr float noValue = 0;
-  Hooks::Get().LogDesignEvent(price > 0 ? "Shop:ChangeName" : "Shop:ChangeName_Free", noValue);
-  Hooks::Get().RequestUpdateUserInfo();
+  GameCallbacks::Get().LogDesignEvent(price > 0 ? "Shop:ChangeName" : "Shop:ChangeName_Free", noValue);
+  GameCallbacks::Get().RequestUpdateUserInfo();
   return true;
 }

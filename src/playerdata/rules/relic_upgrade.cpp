@@ -17,8 +17,7 @@ Tier GetRelicTier(int relicKey) {
 // ---- upgrade ----
 
 bool RelicUpgradeSelection::CanSelect(int ingredientKey) const {
-  return PlayerRelics().IsUpgradeMaterial(upgradedRelicKey_, ingredientKey) &&
-         IsTierEnabled(GetRelicTier(ingredientKey));
+  return PlayerRelics().CanUpgradeWith(upgradedRelicKey_, ingredientKey) && IsTierEnabled(GetRelicTier(ingredientKey));
 }
 
 std::vector<int> RelicUpgradeSelection::GetSelectableRelicKeys() const {
@@ -78,8 +77,9 @@ std::vector<int> RelicEvolution::GetSelectableRelicKeys() const {
 
 bool RelicEvolution::HasEnoughRelics() const {
   int availableWorth = 0;
-  for (const int relicKey : GetSelectableRelicKeys()) availableWorth += GetIngredientWorth(GetRelicTier(relicKey));
-  const int neededWorth = SlotCount * GetIngredientWorth(GetRelicTier(relicKeyToEvolve_));
+  for (const int relicKey : GetSelectableRelicKeys())
+    availableWorth += GetWorthInLowestTierRelics(GetRelicTier(relicKey));
+  const int neededWorth = IngredientSlotCount * GetWorthInLowestTierRelics(GetRelicTier(relicKeyToEvolve_));
   return availableWorth >= neededWorth;
 }
 
@@ -92,30 +92,30 @@ std::vector<int> RelicEvolution::GetSelectedKeys() const {
 
 bool RelicEvolution::IsSelectItem(int ingredientKey) const { return Contains(GetSelectedKeys(), ingredientKey); }
 
-int RelicEvolution::GetMissingWorth() const {
-  int missingWorth = SlotCount * GetIngredientWorth(GetRelicTier(relicKeyToEvolve_));
-  for (const int relicKey : GetSelectedKeys()) missingWorth -= GetIngredientWorth(GetRelicTier(relicKey));
+int RelicEvolution::GetMissingIngredientWorth() const {
+  int missingWorth = IngredientSlotCount * GetWorthInLowestTierRelics(GetRelicTier(relicKeyToEvolve_));
+  for (const int relicKey : GetSelectedKeys()) missingWorth -= GetWorthInLowestTierRelics(GetRelicTier(relicKey));
   return missingWorth;
 }
-bool RelicEvolution::IsDim(Tier tier) const { return GetIngredientWorth(tier) > GetMissingWorth(); }
+bool RelicEvolution::IsDim(Tier tier) const { return GetWorthInLowestTierRelics(tier) > GetMissingIngredientWorth(); }
 bool RelicEvolution::GetEnableEvolve() const {
-  return PlayerRelics().GetUserRelicInfo(relicKeyToEvolve_) && GetMissingWorth() == 0;
+  return PlayerRelics().GetUserRelicInfo(relicKeyToEvolve_) && GetMissingIngredientWorth() == 0;
 }
 UserRelicInfo RelicEvolution::GetResult() const {
   return PlayerRelics().GetEvolvedRelic(relicKeyToEvolve_, GetSelectedKeys());
 }
 
-std::optional<UserRelicInfo> RelicEvolution::GetRelicInSlot(int slot) const {
+std::optional<UserRelicInfo> RelicEvolution::GetMergedRelicInSlot(int slot) const {
   const std::vector<int>& keysInSlot = selectedKeysBySlot_[size_t(slot)];
   const Tier neededTier = GetRelicTier(relicKeyToEvolve_);
   int worth = 0;
   float totalExp = 0;
   for (const int relicKey : keysInSlot) {
     const UserRelicInfo& relic = *PlayerRelics().GetUserRelicInfo(relicKey);
-    worth += GetIngredientWorth(relic.Tier);
+    worth += GetWorthInLowestTierRelics(relic.Tier);
     totalExp += relic.Exp;
   }
-  const bool isFull = worth >= GetIngredientWorth(neededTier);
+  const bool isFull = worth >= GetWorthInLowestTierRelics(neededTier);
   if (!isFull) return std::nullopt;
   UserRelicInfo result = *PlayerRelics().GetUserRelicInfo(keysInSlot[0]);
   if (HasSeveralRelicsInSlot(slot)) {
@@ -156,12 +156,13 @@ void RelicEvolution::ArrangeSelectedDictionary(int addedKey) {
   for (std::vector<int>& keysInSlot : selectedKeysBySlot_) {
     keysInSlot.clear();
     std::vector<int> keysForNextSlot;
-    int missingWorth =
-        PlayerRelics().GetUserRelicInfo(relicKeyToEvolve_) ? GetIngredientWorth(GetRelicTier(relicKeyToEvolve_)) : 0;
+    int remainingSlotCapacity = PlayerRelics().GetUserRelicInfo(relicKeyToEvolve_)
+                                    ? GetWorthInLowestTierRelics(GetRelicTier(relicKeyToEvolve_))
+                                    : 0;
     for (const int relicKey : remainingKeys) {
-      const int worth = GetIngredientWorth(GetRelicTier(relicKey));
-      const bool fits = worth <= missingWorth;
-      if (fits) missingWorth -= worth;
+      const int worth = GetWorthInLowestTierRelics(GetRelicTier(relicKey));
+      const bool fits = worth <= remainingSlotCapacity;
+      if (fits) remainingSlotCapacity -= worth;
       (fits ? keysInSlot : keysForNextSlot).push_back(relicKey);
     }
     remainingKeys = std::move(keysForNextSlot);
@@ -170,10 +171,10 @@ void RelicEvolution::ArrangeSelectedDictionary(int addedKey) {
 
 std::vector<UserRelicInfo> RelicEvolution::Evolve() {
   if (!GetEnableEvolve()) return {};
-  std::vector<UserRelicInfo> previousRelics{*PlayerRelics().GetUserRelicInfo(relicKeyToEvolve_)};
-  for (int slot = 0; slot < SlotCount; ++slot) previousRelics.push_back(*GetRelicInSlot(slot));
+  std::vector<UserRelicInfo> relicsBeforeEvolution{*PlayerRelics().GetUserRelicInfo(relicKeyToEvolve_)};
+  for (int slot = 0; slot < IngredientSlotCount; ++slot) relicsBeforeEvolution.push_back(*GetMergedRelicInSlot(slot));
   const std::vector<int> ingredientKeys = GetSelectedKeys();
   selectedKeysBySlot_ = {};
   const bool isEvolved = PlayerRelics().EvolveRelic(relicKeyToEvolve_, ingredientKeys);
-  return isEvolved ? previousRelics : std::vector<UserRelicInfo>();
+  return isEvolved ? relicsBeforeEvolution : std::vector<UserRelicInfo>();
 }

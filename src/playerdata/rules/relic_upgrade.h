@@ -49,7 +49,7 @@ class RelicUpgradeSelection {
 // kind and tier, one in each slot. Several relics of lower tiers can replace one of them.
 class RelicEvolution {
  public:
-  static constexpr int SlotCount = 2;
+  static constexpr int IngredientSlotCount = 2;
   explicit RelicEvolution(int relicKey = 0) : relicKeyToEvolve_(relicKey) {}
 
   std::vector<int> GetSelectableRelicKeys()
@@ -61,7 +61,7 @@ class RelicEvolution {
   UserRelicInfo GetResult() const;
   // Returns the relic in a slot. Several relics of lower tiers count as one merged relic. Returns std::nullopt if the
   // slot isn't full.
-  std::optional<UserRelicInfo> GetRelicInSlot(int slot) const;
+  std::optional<UserRelicInfo> GetMergedRelicInSlot(int slot) const;
   // Whether the slot contains several relics.
   bool HasSeveralRelicsInSlot(int slot) const { return selectedKeysBySlot_[size_t(slot)].size() > 1; }
 
@@ -77,8 +77,9 @@ class RelicEvolution {
 
  private:
   std::vector<int> GetSelectedKeys() const;
-  int GetMissingWorth() const;  // returns the worth that both slots still need: see GetIngredientWorth
+  // Returns the worth that both slots still need: see GetWorthInLowestTierRelics.
+  int GetMissingIngredientWorth() const;
   void ArrangeSelectedDictionary(int addedKey = 0);
   int relicKeyToEvolve_;  // the relic that the player wants to evolve
-  std::array<std::vector<int>, SlotCount> selectedKeysBySlot_;
+  std::array<std::vector<int>, IngredientSlotCount> selectedKeysBySlot_;
 };

@@ -15,7 +15,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/claims.h"
 #include "playerdata/rules/reward_track.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/shop.h"
 
 namespace {
@@ -23,14 +23,13 @@ using enum CurrencyType;
 
 UserResourceData& PlayerResources() { return UserDataManager::UserResourceData; }
 
-void RemoveCurrencyOrRiftStone(CurrencyType type, int amount) {
-  if (Function::IsPermanent(type)) return PlayerResources().ResetCurrency(type);
-  const int stoneLevel = amount;
-  if (type == RiftStone) return UserDataManager::UserRiftData.RemoveRiftStone(stoneLevel);
-  if (type == RiftPoint) return UserDataManager::UserRiftData.RemoveRiftPoint(amount);
+void RemoveCurrencyOrRiftStone(CurrencyType type, int amountOrStoneLevel) {
+  if (Function::IsOwnedForever(type)) return PlayerResources().ResetCurrency(type);
+  if (type == RiftStone) return UserDataManager::UserRiftData.RemoveRiftStone(amountOrStoneLevel);
+  if (type == RiftPoint) return UserDataManager::UserRiftData.RemoveRiftPoint(amountOrStoneLevel);
   const BigInteger balanceBefore = PlayerResources().GetRealCurrency(type);
-  PlayerResources().RemoveCurrency(type, amount);
-  Hooks::Get().SendResLog(type, "M_Remove", balanceBefore, PlayerResources().GetRealCurrency(type));
+  PlayerResources().RemoveCurrency(type, amountOrStoneLevel);
+  GameCallbacks::Get().SendResLog(type, "M_Remove", balanceBefore, PlayerResources().GetRealCurrency(type));
 }
 
 // Removes a pass, and the rewards that the player has claimed with it.
@@ -50,7 +49,7 @@ void RevokePass(const RewardTrack& track) {
   UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Pass);
 }
 
-void RemovePackageContents(const TableShopPackageData& package, int packageCount) {
+void RevokePackageRewards(const TableShopPackageData& package, int packageCount) {
   for (const auto& [type, amountsOrIDs] : GetPackageRewards(package)) switch (type) {
       case Hero: {  // each entry is one card of the same hero
         const CharacterType hero{amountsOrIDs.front().ToInt()};
@@ -60,15 +59,15 @@ void RemovePackageContents(const TableShopPackageData& package, int packageCount
       }
       case RemoveAds:
       case InGameSpeedX3: PlayerResources().ResetCurrency(type); break;
-      case LevelUpPass01: RevokePass(RewardTrack::OfLevels()); break;
-      case InfinityTowerPass01: RevokePass(RewardTrack::OfTower()); break;
+      case LevelUpPass01: RevokePass(RewardTrack::OfLevelPass()); break;
+      case InfinityTowerPass01: RevokePass(RewardTrack::OfTowerPass()); break;
       default:
         for (const BigInteger& amount : amountsOrIDs) PlayerResources().RemoveCurrency(type, amount * packageCount);
     }
 }
 
 // Removes packages. Starts with packages that the player hasn't received yet.
-void RemovePackages(InAppProduct product, int count) {
+void RevokePackages(InAppProduct product, int count) {
   UserShopData& shop = UserDataManager::UserShopData;
   const std::string& shopID = Table_Shop::Instance()->GetShopID(product);
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
@@ -82,7 +81,7 @@ void RemovePackages(InAppProduct product, int count) {
     shop.ResetRemainPackageCount(shopID);
     shop.ResetBuyPackageCount(shopID);
   }
-  RemovePackageContents(*package, deliveredCount);
+  RevokePackageRewards(*package, deliveredCount);
 }
 }  // namespace
 
@@ -94,7 +93,7 @@ bool Removal::Execute(const MailRemoveInfo& command) {
   if (wasExecutedBefore) return true;
   mailbox.Save(atOnce);
   const bool isPermanent =
-      command.ItemType == MailItemType::Currency && Function::IsPermanent(CurrencyType(command.ItemNo));
+      command.ItemType == MailItemType::Currency && Function::IsOwnedForever(CurrencyType(command.ItemNo));
   if (command.Amount < 1 && !isPermanent) return true;
   switch (command.ItemType) {
     case MailItemType::Currency: RemoveCurrencyOrRiftStone(CurrencyType(command.ItemNo), command.Amount); break;
@@ -102,7 +101,7 @@ bool Removal::Execute(const MailRemoveInfo& command) {
       UserDataManager::UserHeroData.RemoveHeroCard(CharacterType(command.ItemNo), command.Amount);
       break;
     case MailItemType::Relic: UserDataManager::UserRelicData.RemoveRelicCount(command.ItemNo, command.Amount); break;
-    default: RemovePackages(InAppProduct(command.ItemNo), command.Amount);
+    default: RevokePackages(InAppProduct(command.ItemNo), command.Amount);
   }
   return true;
 }

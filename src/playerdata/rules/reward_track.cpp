@@ -12,7 +12,7 @@
 #include "tables/progress.h"
 
 namespace {
-constexpr bool passRewards = true;  // for the parameter `isPassReward` of GetTrackReward
+constexpr bool withPass = true;  // for the parameter `isPassReward` of GetTrackReward
 
 template <class Row>
 RewardTrack::TrackReward GetRewardInRow(const Row* row, int rewardNo, bool isPassReward) {
@@ -71,11 +71,11 @@ class TowerTrack : public RewardTrack {
 };
 }  // namespace
 
-const RewardTrack& RewardTrack::OfLevels() {
+const RewardTrack& RewardTrack::OfLevelPass() {
   static const LevelTrack track;
   return track;
 }
-const RewardTrack& RewardTrack::OfTower() {
+const RewardTrack& RewardTrack::OfTowerPass() {
   static const TowerTrack track;
   return track;
 }
@@ -84,7 +84,7 @@ bool RewardTrack::HasPass() const { return UserDataManager::UserResourceData.IsO
 
 bool RewardTrack::CanClaim(int step, int rewardNo) const {
   return HasPass() && step >= GetFirstStep() && step <= GetLastStep() && IsReached(step) &&
-         !IsClaimed(step, rewardNo) && GetTrackReward(step, rewardNo, passRewards).type != CurrencyType::None;
+         !IsClaimed(step, rewardNo) && GetTrackReward(step, rewardNo, withPass).type != CurrencyType::None;
 }
 
 bool RewardTrack::CanClaimAny() const {
@@ -93,11 +93,11 @@ bool RewardTrack::CanClaimAny() const {
   return false;
 }
 
-bool UserShopData::HasLevelPassReceivedReward() const { return RewardTrack::OfLevels().CanClaimAny(); }
+bool UserShopData::HasLevelPassReceivedReward() const { return RewardTrack::OfLevelPass().CanClaimAny(); }
 
 bool RewardTrack::Claim(int step, int rewardNo, Vec2 startPosition) const {
   if (!CanClaim(step, rewardNo) || !MarkAsClaimed(step, rewardNo)) return false;
-  const TrackReward reward = GetTrackReward(step, rewardNo, passRewards);
+  const TrackReward reward = GetTrackReward(step, rewardNo, withPass);
   UserResourceManager::OnReward({{reward.type, {reward.amount}}}, GetEventName(step), startPosition);
   return true;
 }

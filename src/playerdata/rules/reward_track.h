@@ -12,8 +12,8 @@
 class RewardTrack {
  public:
   virtual ~RewardTrack() = default;
-  static const RewardTrack& OfLevels();
-  static const RewardTrack& OfTower();
+  static const RewardTrack& OfLevelPass();
+  static const RewardTrack& OfTowerPass();
 
   virtual CurrencyType GetPassType() const = 0;
   virtual int GetFirstStep() const = 0;

@@ -33,8 +33,8 @@ RiftResult RiftResult::Claim(int weekNo, int rank, const BigInteger& score, int 
     if (isSentByMail) SendRiftRewardMail(result.rewards, weekNo, rank);
   }
   if (!isSentByMail)
-    result.delayedRewards = UserResourceManager::OnReward(result.rewards, "R_Rift_" + std::to_string(weekNo));
-  rift.RemoveClaim(weekNo);
+    result.flyingRewards = UserResourceManager::OnReward(result.rewards, "R_Rift_" + std::to_string(weekNo));
+  rift.RemovePendingClaim(weekNo);
   rift.ResetWeekInfo(nextWeekNo);
   rift.Save(atOnce);
   return result;

@@ -8,7 +8,7 @@ struct RiftResult {
   BigInteger score;
   RewardLists rewards;  // also contains the frames and name effects that the player has unlocked with his rank
   // The caller must pass these rewards to UserResourceManager::OnRewardEffect after it has shown the result.
-  DelayedRewards delayedRewards;
+  FlyingRewards flyingRewards;
 
   // Grants the rewards, or sends them by mail if `isSentByMail` is true. Then starts the next week.
   static RiftResult Claim(int weekNo, int rank, const BigInteger& score, int nextWeekNo, bool isSentByMail = false);

@@ -165,13 +165,13 @@ RewardLists StageRewards::RollSweepRewards(int chapter, int stage) {
 
 bool StageRewards::Sweep(int chapter, int stage) {
   const BattleEntry entry{.setup = {.chapterNo = chapter, .stageNo = stage}, .isSweep = true};
-  if (!entry.Pay()) return false;
+  if (!entry.PayEntryFee()) return false;
   const RewardLists rewards = RollSweepRewards(chapter, stage);
   QuestManager::SendUserEventAction(UserEventType::Sweep, 1);
   const std::string eventName = "G_Sw_" + std::to_string(Function::GetStageLevel(chapter, stage));
   UserResourceManager::SetRewardReceivedPopup(rewards, eventName, {}, alsoGrant);
   const bool isTutorialSweep = entry.currency == Free;
   if (!isTutorialSweep)
-    Hooks::Get().SendStageLog(fmt::format("{}_{}", chapter, stage), Name(StageType::Normal), "sweep");
+    GameCallbacks::Get().SendStageLog(fmt::format("{}_{}", chapter, stage), Name(StageType::Normal), "sweep");
   return true;
 }

@@ -6,7 +6,7 @@
 
 #include "foundation/ids/currency_type.h"
 #include "foundation/values/big_integer.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 
 struct InGameStageInfoData;
 

@@ -8,7 +8,7 @@
 
 namespace {
 constexpr int levelsPerMilestone = 10;
-constexpr auto talents = members<TalentUpgradeType>;
+constexpr auto talents = enumValues<TalentUpgradeType>;
 
 bool Pay(const TableTalentData& row, TalentUpgradeType type) {
   return UserDataManager::UserResourceData.UseCurrency(row.CurrencyType, row.GetCurrencyValue(type), "U_Talent");
@@ -31,11 +31,11 @@ TalentUpgradeResult UpgradeTalent(TalentUpgradeType type) {
     result.eventName = fmt::format("R_TalentLv_{}", result.milestone);
     if (const TableTalentRewardData* reward = Table_Talent::Instance()->GetTalentRewardData(result.milestone))
       for (const auto& [currency, amount] : reward->RewardDictionary) result.rewards[currency].push_back(amount);
-    result.delayedRewards = UserResourceManager::OnReward(result.rewards, result.eventName);
+    result.flyingRewards = UserResourceManager::OnReward(result.rewards, result.eventName);
   }
   const int newLevel = level + 1;
   constexpr float noValue = 0;
-  Hooks::Get().LogDesignEvent(
+  GameCallbacks::Get().LogDesignEvent(
       fmt::format("TalentUpgrade:{}:{}:{:03}", UserDataManager::SelectedChapterNo(), Name(type), newLevel), noValue);
   return result;
 }

@@ -5,11 +5,11 @@
 #include "playerdata/owned/resource_manager.h"
 
 struct TalentUpgradeResult {
-  bool isUpgraded = false;        // false if the player can't pay, or the talent has the highest level
-  int milestone = 0;              // the number of the milestone that the player has reached with this upgrade; 0: none
-  RewardLists rewards;            // the rewards of the milestone; UpgradeTalent has already granted them
-  DelayedRewards delayedRewards;  // call UserResourceManager::OnRewardEffect with them after showing the rewards
-  std::string eventName{};        // the name of the rewards in the logs
+  bool isUpgraded = false;      // false if the player can't pay, or the talent has the highest level
+  int milestone = 0;            // the number of the milestone that the player has reached with this upgrade; 0: none
+  RewardLists rewards;          // the rewards of the milestone; UpgradeTalent has already granted them
+  FlyingRewards flyingRewards;  // call UserResourceManager::OnRewardEffect with them after showing the rewards
+  std::string eventName{};      // the name of the rewards in the logs
 };
 
 // Charges the player, and raises a talent by one level.

@@ -10,12 +10,12 @@
 enum class PlayerTopic {
   Level,  // also emitted for everything that a level unlocks: talents, relic slots, packages
   Exp,
-  Name,          // the player's name or name effect
-  ProfileImage,  // the player's picture or frame
-  ProfileNoti,   // badges of new pictures, frames and name effects, and of the free name change
-  Music,         // music was switched on or off
-  Heroes,        // cards, levels, badges of new heroes
-  Deck,          // the selected deck or its heroes. These heroes also work in the restaurant
+  Name,           // the player's name or name effect
+  ProfileImage,   // the player's picture or frame
+  ProfileBadges,  // badges of new pictures, frames and name effects, and of the free name change
+  Music,          // music was switched on or off
+  Heroes,         // cards, levels, badges of new heroes
+  Deck,           // the selected deck or its heroes. These heroes also work in the restaurant
   DeckName,
   Relics,          // owned and equipped relics, badges of new relics
   Food,            // the player has learnt a dish, so that a guest may order it

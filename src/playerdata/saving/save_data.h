@@ -47,8 +47,8 @@ struct SaveData {
 
  private:
   friend class UserDataManager;
-  friend bool ReadPart(const SaveInfo& partInfo, SaveData* part, std::string json);
-  friend std::string WritePart(const SaveInfo& partInfo);
+  friend bool ReadPartFromJson(const SaveInfo& partInfo, SaveData* part, std::string json);
+  friend std::string GetPartAsJson(const SaveInfo& partInfo);
   bool needsSave_ = false, needsBackup_ = false;  // whether the part has changes that its entry or its backup lacks
-  std::string jsonOfNewerBuild_;  // the JSON of the part, if it contains data that this build doesn't know
+  std::string jsonSavedByNewerBuild_;  // the JSON of the part, if it contains data that this build doesn't know
 };

@@ -9,7 +9,7 @@
 #include "engine/base/spelling.h"
 #include "engine/files/cipher.h"
 #include "engine/files/folders.h"
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 #include "playerdata/saving/aes256_cipher.h"
 
 namespace {
@@ -36,20 +36,20 @@ struct KeyFile {
 };
 
 // Returns the new name of an unreadable entry: "name.kept", "name.kept-2", "name.kept-3" and so on.
-std::string GetUnreadableEntryName(const std::string& entryName, int number) {
+std::string GetUnreadableCopyName(const std::string& entryName, int number) {
   return entryName + ".kept" + (number > 1 ? fmt::format("-{}", number) : "");
 }
-int CountUnreadableEntries(const std::string& entryName) {
+int CountUnreadableCopies(const std::string& entryName) {
   int count = 0;
-  while (Store::Get().Has(GetUnreadableEntryName(entryName, count + 1))) ++count;
+  while (KeyValueStore::Get().Has(GetUnreadableCopyName(entryName, count + 1))) ++count;
   return count;
 }
 }  // namespace
 
 // ---- data that only a newer build knows ----
 
-// If a newer build has written a save, this build may not know all of its data. SaveData::jsonOfNewerBuild_ keeps the
-// unknown data, and WritePart writes it again.
+// If a newer build has written a save, this build may not know all of its data. SaveData::jsonSavedByNewerBuild_ keeps
+// the unknown data, and GetPartAsJson writes it again.
 namespace {
 using Kind = DataType::Kind;
 
@@ -61,7 +61,7 @@ const DataType::Field* FindField(const DataType& recordType, std::string_view fi
 }
 
 // Whether this build knows the field `name` of a record, or the key `name` of a map.
-bool IsKnownMember(const DataType& type, std::string_view memberName) {
+bool IsMemberKnownToThisBuild(const DataType& type, std::string_view memberName) {
   if (type.kind == Kind::Record) return FindField(type, memberName);
   const bool hasEnumKeys = type.key().kind == Kind::Enum;
   if (!hasEnumKeys) return true;
@@ -70,7 +70,7 @@ bool IsKnownMember(const DataType& type, std::string_view memberName) {
 }
 
 // Returns the type of `member` if the member is a map, otherwise null.
-const DataType* FindMapTypeOfMember(const DataType& parentType, const DataNode& member) {
+const DataType* FindMemberTypeIfMap(const DataType& parentType, const DataNode& member) {
   const DataType* memberType = nullptr;
   if (parentType.kind == Kind::Map) memberType = &parentType.element();
   if (parentType.kind == Kind::Record)
@@ -80,11 +80,11 @@ const DataType* FindMapTypeOfMember(const DataType& parentType, const DataNode& 
 }
 
 // Whether this build knows all members of `node`, and all members of the maps in `node`.
-bool AreAllMembersKnown(const DataType& type, const DataNode& node) {
+bool AreAllMembersKnownToThisBuild(const DataType& type, const DataNode& node) {
   for (const DataNode& member : node) {
-    if (!IsKnownMember(type, member.key)) return false;
-    const DataType* mapType = FindMapTypeOfMember(type, member);
-    if (mapType && !AreAllMembersKnown(*mapType, member)) return false;
+    if (!IsMemberKnownToThisBuild(type, member.key)) return false;
+    const DataType* mapType = FindMemberTypeIfMap(type, member);
+    if (mapType && !AreAllMembersKnownToThisBuild(*mapType, member)) return false;
   }
   return true;
 }
@@ -107,43 +107,43 @@ void WriteNode(const DataNode& node, DataWriter& writer) {
   }
 }
 
-// Writes all members of `currentNode`, and the members of `nodeOfNewerBuild` that this build doesn't know.
-void WriteWithUnknownMembers(const DataType& type, const DataNode& currentNode, const DataNode& nodeOfNewerBuild,
-                             DataWriter& writer) {
+// Writes all members of `currentNode`, and the members of `nodeSavedByNewerBuild` that this build doesn't know.
+void WriteKeepingUnknownMembers(const DataType& type, const DataNode& currentNode,
+                                const DataNode& nodeSavedByNewerBuild, DataWriter& writer) {
   writer.BeginMap();
   for (const DataNode& member : currentNode) {
     writer.Key(member.key);
-    const DataType* mapType = FindMapTypeOfMember(type, member);
-    const DataNode* mapOfNewerBuild = mapType ? nodeOfNewerBuild.Find(member.key) : nullptr;
-    if (mapOfNewerBuild && mapOfNewerBuild->IsMap())
-      WriteWithUnknownMembers(*mapType, member, *mapOfNewerBuild, writer);
+    const DataType* mapType = FindMemberTypeIfMap(type, member);
+    const DataNode* mapSavedByNewerBuild = mapType ? nodeSavedByNewerBuild.Find(member.key) : nullptr;
+    if (mapSavedByNewerBuild && mapSavedByNewerBuild->IsMap())
+      WriteKeepingUnknownMembers(*mapType, member, *mapSavedByNewerBuild, writer);
     else
       WriteNode(member, writer);
   }
-  for (const DataNode& member : nodeOfNewerBuild) {
+  for (const DataNode& member : nodeSavedByNewerBuild) {
     const bool isWritten = currentNode.Find(member.key);
-    if (!isWritten && !IsKnownMember(type, member.key)) writer.Key(member.key), WriteNode(member, writer);
+    if (!isWritten && !IsMemberKnownToThisBuild(type, member.key)) writer.Key(member.key), WriteNode(member, writer);
   }
   writer.EndMap();
 }
 }  // namespace
 
-bool ReadPart(const SaveInfo& partInfo, SaveData* part, std::string json) {
-  const auto file = DataFile::Parse(json, std::string(partInfo.name), DataStyle::Save);
+bool ReadPartFromJson(const SaveInfo& partInfo, SaveData* part, std::string json) {
+  const auto file = DataFile::Parse(json, std::string(partInfo.name), DataSource::Save);
   const DataNode* root = file->Root();
   if (!root || !root->IsMap() || !partInfo.read(part, *root)) return false;
-  if (part && !AreAllMembersKnown(partInfo.type, *root)) part->jsonOfNewerBuild_ = std::move(json);
+  if (part && !AreAllMembersKnownToThisBuild(partInfo.type, *root)) part->jsonSavedByNewerBuild_ = std::move(json);
   return true;
 }
 
-std::string WritePart(const SaveInfo& partInfo) {
+std::string GetPartAsJson(const SaveInfo& partInfo) {
   std::string json = partInfo.write(partInfo.UserSaveData);
-  const std::string& jsonOfNewerBuild = partInfo.UserSaveData.jsonOfNewerBuild_;
-  if (jsonOfNewerBuild.empty()) return json;
-  const auto currentData = DataFile::Parse(std::move(json), "", DataStyle::Save);
-  const auto dataOfNewerBuild = DataFile::Parse(jsonOfNewerBuild, "", DataStyle::Save);
+  const std::string& jsonSavedByNewerBuild = partInfo.UserSaveData.jsonSavedByNewerBuild_;
+  if (jsonSavedByNewerBuild.empty()) return json;
+  const auto currentData = DataFile::Parse(std::move(json), "", DataSource::Save);
+  const auto dataSavedByNewerBuild = DataFile::Parse(jsonSavedByNewerBuild, "", DataSource::Save);
   DataWriter writer;
-  WriteWithUnknownMembers(partInfo.type, *currentData->Root(), *dataOfNewerBuild->Root(), writer);
+  WriteKeepingUnknownMembers(partInfo.type, *currentData->Root(), *dataSavedByNewerBuild->Root(), writer);
   return writer.TakeJson();
 }
 
@@ -159,7 +159,7 @@ void NorvaneSaveLoad::Load(bool hasSaves) {
 }
 
 void NorvaneSaveLoad::LoadOrCreateKey() {
-  const std::string& path = Store::Get().Path();
+  const std::string& path = KeyValueStore::Get().Path();
   if (path.empty()) {  // in tests, the store may have no file. Then the key also exists only in memory
     static const std::string key = CreateKey();
     encryptionKey_ = key;
@@ -185,19 +185,19 @@ void NorvaneSaveLoad::LoadOrCreateKey() {
   const bool isNewKeyUnsaved = isKeyMissing && !error.empty();
   if (isNewKeyUnsaved) encryptionKey_.clear();
   // If the store can't write files, it has already logged an error. So logs no second error.
-  if (!error.empty() && error != keyError_ && !Store::Get().HasFlushFailed())
+  if (!error.empty() && error != keyError_ && !KeyValueStore::Get().HasFlushFailed())
     LogError("The key of the saves: {}{}", error, encryptionKey_.empty() ? ". Nothing can be saved" : "");
   keyError_ = error;
 }
 
 bool NorvaneSaveLoad::DecryptAndRead(const SaveInfo& partInfo, const std::string& entry) const {
   std::optional<std::string> json = AES256Cipher::AES_decrypt(entry, encryptionKey_);
-  return json && ReadPart(partInfo, &partInfo.UserSaveData, std::move(*json));
+  return json && ReadPartFromJson(partInfo, &partInfo.UserSaveData, std::move(*json));
 }
 
 bool NorvaneSaveLoad::LoadData(const SaveInfo& partInfo) {
   if (encryptionKey_.empty()) return false;
-  Store& store = Store::Get();
+  KeyValueStore& store = KeyValueStore::Get();
   bool foundUnreadableEntry = false;
   for (const bool isBackup : {false, true}) {
     const std::string entryName = GetKey(partInfo.name, isBackup);
@@ -207,13 +207,13 @@ bool NorvaneSaveLoad::LoadData(const SaveInfo& partInfo) {
       Log("Deserialize Complete : {}", partInfo.name);
       return true;
     }
-    const std::string newName = GetUnreadableEntryName(entryName, CountUnreadableEntries(entryName) + 1);
+    const std::string newName = GetUnreadableCopyName(entryName, CountUnreadableCopies(entryName) + 1);
     LogError("The save \"{}\" can't be read. It is kept as \"{}\"", entryName, newName);
     store.SetText(newName, entry);
     store.Remove(entryName);
     foundUnreadableEntry = true;
   }
-  const bool isRestored = RestoreUnreadableEntry(partInfo);
+  const bool isRestored = RestoreFormerlyUnreadableCopy(partInfo);
   if (isRestored)
     hasRestoredEntries_ = true;
   else if (foundUnreadableEntry)
@@ -222,21 +222,21 @@ bool NorvaneSaveLoad::LoadData(const SaveInfo& partInfo) {
 }
 
 // Tries again to read entries that were unreadable at an earlier start. Restores the newest readable entry.
-bool NorvaneSaveLoad::RestoreUnreadableEntry(const SaveInfo& partInfo) {
-  Store& store = Store::Get();
+bool NorvaneSaveLoad::RestoreFormerlyUnreadableCopy(const SaveInfo& partInfo) {
+  KeyValueStore& store = KeyValueStore::Get();
   for (const bool isBackup : {false, true}) {
     const std::string entryName = GetKey(partInfo.name, isBackup);
-    const int unreadableCount = CountUnreadableEntries(entryName);
-    for (int entryNumber = unreadableCount; entryNumber > 0; --entryNumber) {
-      const std::string unreadableName = GetUnreadableEntryName(entryName, entryNumber);
-      const std::string entry = store.GetText(unreadableName);
+    const int copyCount = CountUnreadableCopies(entryName);
+    for (int copyNumber = copyCount; copyNumber > 0; --copyNumber) {
+      const std::string copyName = GetUnreadableCopyName(entryName, copyNumber);
+      const std::string entry = store.GetText(copyName);
       if (!DecryptAndRead(partInfo, entry)) continue;
       Log("The save \"{}\" can be read again", entryName);
       store.SetText(partInfo.name, entry);
       // Gives the last unreadable entry the number that is now free, so that the numbers have no gap.
-      const std::string lastUnreadableName = GetUnreadableEntryName(entryName, unreadableCount);
-      store.SetText(unreadableName, store.GetText(lastUnreadableName));
-      store.Remove(lastUnreadableName);
+      const std::string lastCopyName = GetUnreadableCopyName(entryName, copyCount);
+      store.SetText(copyName, store.GetText(lastCopyName));
+      store.Remove(lastCopyName);
       return true;
     }
   }
@@ -246,6 +246,6 @@ bool NorvaneSaveLoad::RestoreUnreadableEntry(const SaveInfo& partInfo) {
 bool NorvaneSaveLoad::SaveData(std::string_view partName, const std::string& json, bool isBackup) {
   if (encryptionKey_.empty() && !hasSaves_) LoadOrCreateKey();
   const std::optional<std::string> encryptedJson = AES256Cipher::AES_encrypt(json, encryptionKey_);
-  if (encryptedJson) Store::Get().SetText(GetKey(partName, isBackup), *encryptedJson);
+  if (encryptedJson) KeyValueStore::Get().SetText(GetKey(partName, isBackup), *encryptedJson);
   return encryptedJson.has_value();
 }

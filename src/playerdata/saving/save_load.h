@@ -28,14 +28,14 @@ struct SaveInfo {
 };
 
 // Reads a part from JSON. Returns false if the JSON isn't valid. If `part` is null, only checks the JSON.
-bool ReadPart(const SaveInfo& partInfo, SaveData* part, std::string json);
+bool ReadPartFromJson(const SaveInfo& partInfo, SaveData* part, std::string json);
 // Returns the JSON of a part, including the data of newer builds.
-std::string WritePart(const SaveInfo& partInfo);
+std::string GetPartAsJson(const SaveInfo& partInfo);
 
 class NorvaneSaveLoad {
  public:
   void Load(bool hasSaves);  // loads the key. `hasSaves` tells whether the store has entries that need the key
-  bool HasKey() const { return !encryptionKey_.empty(); }
+  bool HasEncryptionKey() const { return !encryptionKey_.empty(); }
   const std::string& KeyError() const { return keyError_; }  // why the key can't be read or written
   // Whether the player has lost data, because an entry was unreadable.
   bool HasUnreadableSaves() const { return hasUnreadableEntries_ && !hasRestoredEntries_; }
@@ -50,7 +50,7 @@ class NorvaneSaveLoad {
  private:
   void LoadOrCreateKey();
   bool DecryptAndRead(const SaveInfo& partInfo, const std::string& entry) const;
-  bool RestoreUnreadableEntry(const SaveInfo& partInfo);
+  bool RestoreFormerlyUnreadableCopy(const SaveInfo& partInfo);
   std::string encryptionKey_, keyError_;
   bool hasSaves_ = false;  // whether the store has entries that need the existing key
   bool hasUnreadableEntries_ = false, hasRestoredEntries_ = false;

@@ -52,7 +52,7 @@ void CopyVisuals(const Object& from, Object& to) {
   std::ranges::stable_partition(components, [](const Component* component) { return IsOneOf<Box>(*component); });
   for (Component* component : components) {
     if (IsOneOf<ClipPlayer>(*component)) clipPlayer = static_cast<ClipPlayer*>(component);
-    const bool isVisual = IsOneOf<Box, Canvas, WidgetVisual, Flow, Visual>(*component);
+    const bool isVisual = IsOneOf<Box, Canvas, WidgetVisual, ChildArranger, Visual>(*component);
     if (!isVisual || IsOneOf<Particles>(*component)) continue;
     to.AddComponent(component->Type(), [component](Component& copied) {
       CopySettings(*component, copied, component->Type());

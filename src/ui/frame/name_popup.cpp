@@ -25,13 +25,13 @@ void NamePopup::CleanEnteredName() {
   if (cleanName == txt_InputField->Text()) return;
   const int caret = txt_InputField->Caret();
   txt_InputField->SetText(cleanName);
-  txt_InputField->SetCaret(std::min(caret, TextField::Length(cleanName)));
+  txt_InputField->SetCaret(std::min(caret, TextField::CountUtf16Units(cleanName)));
 }
 
 bool NamePopup::IsValidName(const std::string& name) {
   const bool isValid = IsValidPlayerName(name);
   mustCorrectName_ = !isValid;
-  const bool isTooLong = TextField::Length(name) > maxPlayerNameLength;
+  const bool isTooLong = TextField::CountUtf16Units(name) > maxPlayerNameLength;
   const char* reasonKey = isTooLong ? "Desc_ChangeName_Caution_01" : "Desc_ChangeName_Caution_02";
   if (!isValid && !name.empty()) ShowErrorToast(reasonKey);
   return isValid;

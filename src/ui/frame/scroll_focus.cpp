@@ -13,7 +13,7 @@ Vec2 CenterInContent(const Scroll& scroll, const Box& item) {
 }  // namespace
 
 Vec2 CalculateFocusedScrollPosition(const Scroll& scroll, const Box& item, float offsetY) {
-  return scroll.GetScrollPositionToShowPoint(CenterInContent(scroll, item) + Vec2{0, offsetY});
+  return scroll.GetScrollRatioToShowPoint(CenterInContent(scroll, item) + Vec2{0, offsetY});
 }
 
 void FocusOnItem(Scroll& scroll, const Box& item) { scroll.SetPosition(CalculateFocusedScrollPosition(scroll, item)); }
@@ -33,9 +33,8 @@ Routine FocusOnItemCoroutine(Handle<Scroll> scroll, Handle<Box> item, float prog
 bool IsCheckFocusOnItem(const Scroll& scroll, const Box& item, float viewMiddleEnd, float viewMiddleStart) {
   const Vec2 itemCenter = CenterInContent(scroll, item), position = scroll.Position();
   // The scroll positions that would place the item's center on the borders of the view's middle part.
-  const Vec2 positionWithItemAtEnd = scroll.GetScrollPositionToShowPoint(itemCenter, {viewMiddleEnd, viewMiddleEnd}),
-             positionWithItemAtStart =
-                 scroll.GetScrollPositionToShowPoint(itemCenter, {viewMiddleStart, viewMiddleStart});
+  const Vec2 positionWithItemAtEnd = scroll.GetScrollRatioToShowPoint(itemCenter, {viewMiddleEnd, viewMiddleEnd}),
+             positionWithItemAtStart = scroll.GetScrollRatioToShowPoint(itemCenter, {viewMiddleStart, viewMiddleStart});
   const Vec2 scrollRange = scroll.Content()->Area().Size() - scroll.GetBox().Area().Size();
   const bool canScrollX = scroll.horizontal && scrollRange.x > 0, canScrollY = scroll.vertical && scrollRange.y > 0;
   const bool isOutsideX = position.x <= positionWithItemAtEnd.x || position.x >= positionWithItemAtStart.x;

@@ -5,8 +5,9 @@ COMPONENT(FigureImage)
 void FigureImage::Draw(Painter& painter, const PaintStyle& style) const {
   Rect visibleArea = view;
   if (visibleArea == Rect()) {  // Uses the size of the figure's flat picture.
-    const Picture& flatPicture = Picture::Load(figure);
-    const float width = flatPicture.Size().x, height = flatPicture.Size().y, bottom = -flatPicture.Pivot().y * height;
+    const Picture& wholeFigurePicture = Picture::Load(figure);
+    const float width = wholeFigurePicture.Size().x, height = wholeFigurePicture.Size().y,
+                bottom = -wholeFigurePicture.Pivot().y * height;
     // The centre of `visibleArea` is the centre of the body, even if the figure holds something on one side.
     visibleArea = {{-width / 2, bottom}, {width / 2, bottom + height}};
   }

@@ -17,8 +17,8 @@ Input& Input::Get() {
     input.fingers_.clear();
     input.lastTap_ = {};
     input.focus_ = nullptr;
-    input.DropComposition();
-    input.inputSubscription_ = world.input.Listen([] { Get().DispatchPendingEvents(); });
+    input.DropUnfinishedText();
+    input.inputSubscription_ = world.inputPhaseStarted.Listen([] { Get().DispatchPendingEvents(); });
   }
   return input;
 }
@@ -51,7 +51,7 @@ bool Input::Tap(World&, std::string_view widgetName) {
     const Box* box = widget ? Box::Find(*widget) : nullptr;
     if (!box) continue;
     const Vec2 pixel = box->ToScreen(box->Area().Center());
-    for (const TouchTarget* target : TouchTarget::AllAt(pixel)) {
+    for (const TouchTarget* target : TouchTarget::FindAllAt(pixel)) {
       const bool belongsToWidget =
           target->Owner().IsSameOrDescendantOf(*widget) || widget->IsSameOrDescendantOf(target->Owner());
       if (belongsToWidget) return Tap(pixel), true;
@@ -67,7 +67,7 @@ void Input::CancelAllTouches() {
   while (!fingers_.empty()) {
     PointerEvent event = fingers_.back().lastEvent;
     event.phase = PointerPhase::Cancel;
-    DispatchPointer(event);
+    DispatchPointerAndUpdateFingers(event);
   }
 }
 
@@ -90,13 +90,13 @@ void Input::DispatchPendingEvents() {
   for (size_t i = 0; i < currentEvents_.size(); ++i) {
     const PendingEvent& pendingEvent = currentEvents_[i];
     if (pendingEvent.kind == EventKind::Pointer)
-      DispatchPointer(pendingEvent.pointer);
+      DispatchPointerAndUpdateFingers(pendingEvent.pointer);
     else if (pendingEvent.kind == EventKind::Key)
       DispatchKey(pendingEvent.key);
     else if (pendingEvent.kind == EventKind::Wheel)
       DispatchWheel(pendingEvent.wheel);
     else
-      DispatchText(pendingEvent.text, pendingEvent.kind == EventKind::Composition);
+      DispatchText(pendingEvent.text, pendingEvent.kind == EventKind::UnfinishedText);
     CancelInvalidTouches();
   }
   currentEvents_.clear();
@@ -104,12 +104,12 @@ void Input::DispatchPendingEvents() {
 
 // Whether another widget now covers the point that the finger has pressed.
 bool Input::IsCovered(const Finger& finger, const TouchTarget& capturingTarget) {
-  for (const TouchTarget* target : TouchTarget::AllAt(capturingTarget.GetBox().ToScreen(finger.pressedPoint))) {
+  for (const TouchTarget* target : TouchTarget::FindAllAt(capturingTarget.GetBox().ToScreen(finger.pressedPoint))) {
     if (target->Owner().IsSameOrDescendantOf(capturingTarget.Owner())) return false;
-    const auto& passed = finger.passedTargets;
-    const bool hasLetFingerThrough = std::find(passed.begin(), passed.end(), target) != passed.end();
-    const bool letsFingerThrough = hasLetFingerThrough || dynamic_cast<const PassThrough*>(target);
-    if (!letsFingerThrough) return target->GetBox().IsDrawnInFrontOf(capturingTarget.GetBox());
+    const auto& refusing = finger.refusingTargets;
+    const bool hasRefusedFinger = std::find(refusing.begin(), refusing.end(), target) != refusing.end();
+    const bool ignoresFinger = hasRefusedFinger || dynamic_cast<const PassThrough*>(target);
+    if (!ignoresFinger) return target->GetBox().IsDrawnInFrontOf(capturingTarget.GetBox());
   }
   return false;
 }
@@ -135,7 +135,7 @@ bool Input::IsDoubleTapOnOtherTarget(Vec2 position, const TouchTarget* target) c
   const bool hasSameTarget = target ? lastTap_.capturedBy == target : lastTap_.isCapturedByWorld;
   if (lastTap_.time < 0 || hasSameTarget) return false;
   const Button* button = dynamic_cast<const Button*>(target);
-  const double maxSeconds = button && button->hasTapDelay ? 0.5 : 0.3;
+  const double maxSeconds = button && button->ignoresEarlyTaps ? 0.5 : 0.3;
   constexpr float maxDistance = 60;
   const double secondsSinceLastTap = World::Current().time.real - lastTap_.time;
   const float distanceFromLastTap = (Canvas::FromScreen(position) - Canvas::FromScreen(lastTap_.position)).Length();
@@ -147,7 +147,7 @@ bool Input::IsDoubleTapOnOtherTarget(Vec2 position, const TouchTarget* target) c
 void Input::FindTarget(Finger& finger) const {
   const Vec2 position = finger.downEvent.position;
   std::vector<Handle<TouchTarget>> targets;
-  for (TouchTarget* target : TouchTarget::AllAt(position)) targets.push_back(target);
+  for (TouchTarget* target : TouchTarget::FindAllAt(position)) targets.push_back(target);
   for (const Handle<TouchTarget>& target : targets) {
     if (!target || !target->Owner().IsShown()) continue;
     if (IsDoubleTapOnOtherTarget(position, target.Get())) {
@@ -156,7 +156,7 @@ void Input::FindTarget(Finger& finger) const {
       return;
     }
     if (!target->OnPointer(finger.downEvent)) {
-      finger.passedTargets.push_back(target);
+      finger.refusingTargets.push_back(target);
       continue;
     }
     finger.isCaptured = true;
@@ -168,7 +168,7 @@ void Input::FindTarget(Finger& finger) const {
                                                                [](const Finger& f) { return f.isCapturedByWorld; });
 }
 
-void Input::DispatchPointer(const PointerEvent& event) {
+void Input::DispatchPointerAndUpdateFingers(const PointerEvent& event) {
   const auto findFinger = [&] {
     return std::find_if(fingers_.begin(), fingers_.end(),
                         [&](const Finger& f) { return f.downEvent.finger == event.finger; });
@@ -180,7 +180,7 @@ void Input::DispatchPointer(const PointerEvent& event) {
     Finger newFinger{.downEvent = event, .lastEvent = event, .focus = focus_};
     FindTarget(newFinger);
     fingers_.push_back(newFinger);
-    if (newFinger.isCapturedByWorld) worldPointer.Emit(event);
+    if (newFinger.isCapturedByWorld) pointerOutsideWidgets.Emit(event);
     return;
   }
 
@@ -191,7 +191,7 @@ void Input::DispatchPointer(const PointerEvent& event) {
     const Vec2 offset = Canvas::FromScreen(event.position) - Canvas::FromScreen(finger->downEvent.position);
     if (!finger->isDragging && offset.Length() > minDragDistance) {
       finger->isDragging = true;
-      HandFingerToDragTarget(*finger, offset);
+      GiveFingerToDragTarget(*finger, offset);
       finger = findFinger();
       if (finger == fingers_.end()) return;
     }
@@ -200,18 +200,18 @@ void Input::DispatchPointer(const PointerEvent& event) {
   if (event.phase != PointerPhase::Move) fingers_.erase(finger);
   const bool isUp = event.phase == PointerPhase::Up && !state.isIgnored;
   const bool isOutsideTextField = isUp && state.focus && state.focus == focus_ && !(state.capturedBy == state.focus);
-  if (isOutsideTextField) FinishComposition();
+  if (isOutsideTextField) CommitUnfinishedText();
   if (isUp && !state.isDragging)
     lastTap_ = {state.downEvent.position, World::Current().time.real, state.capturedBy, state.isCapturedByWorld};
   if (TouchTarget* capturedBy = state.capturedBy.Get()) capturedBy->OnPointer(event);
-  if (state.isCapturedByWorld) worldPointer.Emit(event);
+  if (state.isCapturedByWorld) pointerOutsideWidgets.Emit(event);
   // A tap outside of the text field ends the typing. If the tap hits a button, the button can use the text first.
   if (isOutsideTextField && state.focus == focus_) SetFocus(nullptr);
 }
 
 // Lets the first target that wants the drag capture the finger. Begins with the target that has the finger now, then
 // tries the targets on its parents.
-void Input::HandFingerToDragTarget(Finger& finger, Vec2 dragOffset) {
+void Input::GiveFingerToDragTarget(Finger& finger, Vec2 dragOffset) {
   TouchTarget* previousTarget = finger.capturedBy.Get();
   if (!previousTarget) return;
   for (const Object* object = &previousTarget->Owner(); object; object = object->Parent()) {
@@ -235,7 +235,7 @@ void Input::HandFingerToDragTarget(Finger& finger, Vec2 dragOffset) {
 namespace {
 // Returns the frontmost widget that doesn't let taps through, or null.
 const Object* FindFrontWidgetAt(Vec2 pixel) {
-  for (const TouchTarget* target : TouchTarget::AllAt(pixel))
+  for (const TouchTarget* target : TouchTarget::FindAllAt(pixel))
     if (!dynamic_cast<const PassThrough*>(target)) return &target->Owner();
   return nullptr;
 }
@@ -245,14 +245,15 @@ const Object* FindFrontWidgetAt(Vec2 pixel) {
 // widget uses the event, tries again with exchanged axes, so that a vertical wheel also scrolls horizontal lists. In a
 // wide window, the game's screens fill only a column in the middle. The wheel also works beside this column.
 void Input::DispatchWheel(const WheelEvent& event) {
-  constexpr float columnWidth = 1080;
+  constexpr float portraitWidth = 1080;
   const Vec2 point = Canvas::FromScreen(event.position);
-  const bool isBesideColumn = std::abs(point.x) > columnWidth / 2;
+  const bool isBesidePortraitArea = std::abs(point.x) > portraitWidth / 2;
   const Object* const widgetAtPointer = FindFrontWidgetAt(event.position);
-  const Object* const widgetInColumn = isBesideColumn ? FindFrontWidgetAt(Canvas::ToScreen({0, point.y})) : nullptr;
+  const Object* const widgetAtSameHeight =
+      isBesidePortraitArea ? FindFrontWidgetAt(Canvas::ToScreen({0, point.y})) : nullptr;
   const Vec2 stepsOnOtherAxis{-event.steps.y, -event.steps.x};
   for (const Vec2 steps : {event.steps, stepsOnOtherAxis})
-    for (const Object* frontWidget : {widgetAtPointer, widgetInColumn})
+    for (const Object* frontWidget : {widgetAtPointer, widgetAtSameHeight})
       for (const Object* object = frontWidget; object; object = object->Parent())
         if (const Box* box = Box::Find(*object))
           for (TouchTarget* target : box->GetWidgetComponents().touchTargets)
@@ -276,37 +277,37 @@ TouchTarget* Input::Focus() const { return focus_.Get(); }
 
 void Input::SetFocus(TouchTarget* target) {
   if (Focus() == target) return;
-  FinishComposition();
+  CommitUnfinishedText();
   const Handle<TouchTarget> previousFocus = std::exchange(focus_, target);
   if (previousFocus) previousFocus->OnFocusLost();
 }
 
 // ---- text ----
 
-// Sends text to the widget that has the focus. When a composition has been finished or dropped, the input method may
-// send the text of the composition again. This repeated text is ignored.
+// Sends text to the widget that has the focus. When an unfinished text has been committed or dropped, the input method
+// may send this text again. This repeated text is ignored.
 void Input::DispatchText(const std::string& text, bool isComposing) {
-  if (isComposing && text.empty() && composition_.empty()) return;
-  const std::string droppedComposition = std::exchange(droppedComposition_, {});
-  const bool isDroppedComposition = !isComposing && !droppedComposition.empty() && text == droppedComposition;
-  if (isDroppedComposition) return;
+  if (isComposing && text.empty() && unfinishedText_.empty()) return;
+  const std::string removedUnfinishedText = std::exchange(removedUnfinishedText_, {});
+  const bool isRepeatedText = !isComposing && !removedUnfinishedText.empty() && text == removedUnfinishedText;
+  if (isRepeatedText) return;
   TouchTarget* focus = Focus();
   if (!focus) return;
-  composition_ = isComposing ? text : std::string();
+  unfinishedText_ = isComposing ? text : std::string();
   focus->OnText(text, isComposing);
 }
 
-void Input::DropComposition() {
-  if (composition_.empty()) return;
-  droppedComposition_ = std::exchange(composition_, {});
+void Input::DropUnfinishedText() {
+  if (unfinishedText_.empty()) return;
+  removedUnfinishedText_ = std::exchange(unfinishedText_, {});
   needsInputMethodReset_ = true;
 }
 
-void Input::FinishComposition() {
+void Input::CommitUnfinishedText() {
   constexpr bool isComposing = false;
-  const std::string composedText = composition_;
-  DropComposition();
-  if (TouchTarget* focus = Focus(); focus && !composedText.empty()) focus->OnText(composedText, isComposing);
+  const std::string committedText = unfinishedText_;
+  DropUnfinishedText();
+  if (TouchTarget* focus = Focus(); focus && !committedText.empty()) focus->OnText(committedText, isComposing);
 }
 
 namespace {

@@ -52,10 +52,10 @@ class Input {
   void Post(const PointerEvent& event) { pendingEvents_.push_back({EventKind::Pointer, event, {}, {}}); }
   void Post(const KeyEvent& event) { pendingEvents_.push_back({EventKind::Key, {}, event, {}}); }
   void Post(const WheelEvent& event) { pendingEvents_.push_back({EventKind::Wheel, {}, {}, {}, event}); }
-  // PostText is for finished text, PostComposition for the unfinished text of an input method.
+  // PostText is for finished text, PostUnfinishedText for the unfinished text of an input method.
   void PostText(std::string typed) { pendingEvents_.push_back({EventKind::Text, {}, {}, std::move(typed)}); }
-  void PostComposition(std::string unfinished) {
-    pendingEvents_.push_back({EventKind::Composition, {}, {}, std::move(unfinished)});
+  void PostUnfinishedText(std::string unfinished) {
+    pendingEvents_.push_back({EventKind::UnfinishedText, {}, {}, std::move(unfinished)});
   }
   void Tap(Vec2 pixel);  // posts a Down and an Up event
   // Taps the centre of the frontmost widget with this name or path. Returns false if there is none, or if another
@@ -64,10 +64,10 @@ class Input {
   void CancelAllTouches();  // ends all touches, because the window has lost the input
 
   // ---- for the game ----
-  Signal<const PointerEvent&> down;          // sent for every finger that goes down, also on a widget
-  Signal<const PointerEvent&> worldPointer;  // touches that no widget has captured; only one finger at a time
-  Signal<> back;                             // Escape, or the phone's back key; sent once, even if the key is held
-  Signal<const KeyEvent&> key;               // keys that no text field has used
+  Signal<const PointerEvent&> down;                   // sent for every finger that goes down, also on a widget
+  Signal<const PointerEvent&> pointerOutsideWidgets;  // touches that no widget has captured; only one finger at a time
+  Signal<> back;                // Escape, or the phone's back key; sent once, even if the key is held
+  Signal<const KeyEvent&> key;  // keys that no text field has used
 
   bool IsPressedByFinger(const Object& widget) const;  // whether a finger presses the widget or one of its children
 
@@ -75,8 +75,8 @@ class Input {
   void SetFocus(TouchTarget* target);
   TouchTarget* Focus() const;
   // Adds the unfinished text of the input method to the text field.
-  void FinishComposition();
-  void DropComposition();  // removes the unfinished text of the input method
+  void CommitUnfinishedText();
+  void DropUnfinishedText();  // removes the unfinished text of the input method
   // Returns whether the window must reset the input method. Returns true only once per reset.
   bool ConsumeInputMethodReset() { return std::exchange(needsInputMethodReset_, false); }
 
@@ -85,7 +85,7 @@ class Input {
   static void SetClipboard(const std::string& text);
 
  private:
-  enum class EventKind : uint8_t { Pointer, Key, Wheel, Text, Composition };
+  enum class EventKind : uint8_t { Pointer, Key, Wheel, Text, UnfinishedText };
   struct PendingEvent {
     EventKind kind;
     PointerEvent pointer;
@@ -97,9 +97,10 @@ class Input {
     void CaptureBy(TouchTarget& target);
     PointerEvent downEvent, lastEvent;
     Handle<TouchTarget> capturedBy;
-    Vec2 pressedPoint;                               // the pressed point of capturedBy, in the widget's own units
-    std::vector<Handle<TouchTarget>> passedTargets;  // targets in front of capturedBy that have let the finger through
-    Handle<TouchTarget> focus;                       // the target that had the focus when the finger went down
+    Vec2 pressedPoint;  // the pressed point of capturedBy, in the widget's own units
+    std::vector<Handle<TouchTarget>>
+        refusingTargets;        // targets in front of capturedBy that haven't captured the finger
+    Handle<TouchTarget> focus;  // the target that had the focus when the finger went down
     bool isCaptured = false;
     bool isCapturedByWorld = false;
     bool isDragging = false;
@@ -113,10 +114,10 @@ class Input {
   };
 
   void DispatchPendingEvents();
-  void DispatchPointer(const PointerEvent& event);
+  void DispatchPointerAndUpdateFingers(const PointerEvent& event);
   void FindTarget(Finger& finger) const;
   bool IsDoubleTapOnOtherTarget(Vec2 position, const TouchTarget* target) const;
-  void HandFingerToDragTarget(Finger& finger, Vec2 dragOffset);
+  void GiveFingerToDragTarget(Finger& finger, Vec2 dragOffset);
   void DispatchWheel(const WheelEvent& event);
   void DispatchKey(const KeyEvent& event);
   void DispatchText(const std::string& text, bool isComposing);
@@ -126,9 +127,9 @@ class Input {
   std::vector<PendingEvent> pendingEvents_, currentEvents_;
   std::vector<Finger> fingers_;
   LastTap lastTap_;
-  std::string composition_;  // the unfinished text of the input method
-  // The last text that was finished or dropped. The input method may send it once more.
-  std::string droppedComposition_;
+  std::string unfinishedText_;  // the unfinished text of the input method
+  // The last unfinished text that was committed or dropped. The input method may send it once more.
+  std::string removedUnfinishedText_;
   bool needsInputMethodReset_ = false;
   Handle<TouchTarget> focus_;
   int worldId_ = 0;  // the id of the world's root object

@@ -12,11 +12,13 @@ constexpr float centerAlignment = 0.5f;
 // ---- positions of lines, from the beginning of the content ----
 
 float List::GetLineStart(int line) const {
-  return leadingSpace_ + (lineStarts_.empty() ? line * (uniformLineLength_ + OnMainAxis(spacing)) : lineStarts_[line]);
+  return leadingSpace_ +
+         (lineStarts_.empty() ? line * (uniformLineThickness_ + GetScrollAxisValue(spacing)) : lineStarts_[line]);
 }
 
-float List::GetLineLength(int line) const {
-  return lineStarts_.empty() ? uniformLineLength_ : lineStarts_[line + 1] - lineStarts_[line] - OnMainAxis(spacing);
+float List::GetLineThickness(int line) const {
+  return lineStarts_.empty() ? uniformLineThickness_
+                             : lineStarts_[line + 1] - lineStarts_[line] - GetScrollAxisValue(spacing);
 }
 
 // Returns the line at `offset` from the beginning of the content. The space after a line belongs to the line.
@@ -26,7 +28,7 @@ int List::FindLineAt(float scrollOffset) const {
   if (!lineStarts_.empty()) {
     const auto nextLineStart = std::upper_bound(lineStarts_.begin(), lineStarts_.end(), offsetFromFirstLine);
     line = int(nextLineStart - lineStarts_.begin()) - 1;
-  } else if (const float lineDistance = uniformLineLength_ + OnMainAxis(spacing); lineDistance > 0) {
+  } else if (const float lineDistance = uniformLineThickness_ + GetScrollAxisValue(spacing); lineDistance > 0) {
     line = int(std::floor(offsetFromFirstLine / lineDistance));
   }
   return std::clamp(line, 0, std::max(0, GetLineCount() - 1));
@@ -34,45 +36,45 @@ int List::FindLineAt(float scrollOffset) const {
 
 Vec2 List::GetScrollOffsetToShow(int entryIndex, float alignment) const {
   if (entryCount_ == 0) return {};
-  const int line = std::clamp(entryIndex, 0, entryCount_ - 1) / columns;
-  const float offset = GetLineStart(line) - alignment * (GetViewLength() - GetLineLength(line));
+  const int line = std::clamp(entryIndex, 0, entryCount_ - 1) / entriesPerLine;
+  const float offset = GetLineStart(line) - alignment * (GetViewLength() - GetLineThickness(line));
   return vertical ? Vec2{0, offset} : Vec2{offset, 0};
 }
 
 int List::FindCenteredEntryIndex(float scrollOffset) const {
   const float center = scrollOffset + GetViewLength() / 2;
   // If the centre is between two lines, adding half of the spacing finds the nearer line.
-  const int line = FindLineAt(center + OnMainAxis(spacing) / 2);
-  return line * columns;
+  const int line = FindLineAt(center + GetScrollAxisValue(spacing) / 2);
+  return line * entriesPerLine;
 }
 
 // ---- rows ----
 
-List::Row* List::AddRow() {
+List::RowWidget* List::AddRow() {
   Box* content = Content();
   if (!content) return nullptr;
   Object* newRow = nullptr;
-  if (!row.empty()) {
-    newRow = &CreateObject(row, content->Owner());
-  } else if (pooledRows_.empty()) {
+  if (!rowTemplate.empty()) {
+    newRow = &CreateObject(rowTemplate, content->Owner());
+  } else if (rowWidgets_.empty()) {
     if (content->Owner().Children().empty()) return nullptr;
     newRow = content->Owner().Children().front();
     newRow->SetActive(true);
   } else {
-    newRow = &CopyObject(*pooledRows_.front().object, content->Owner());
+    newRow = &CopyObject(*rowWidgets_.front().object, content->Owner());
   }
   Box::GetOrAdd(*newRow);
-  return &pooledRows_.emplace_back(Row{.object = newRow, .index = noEntry});
+  return &rowWidgets_.emplace_back(RowWidget{.object = newRow, .index = noEntry});
 }
 
-void List::PlaceRow(Row& pooledRow, int entryIndex) {
-  pooledRow.index = entryIndex;
-  pooledRow.object->SetActive(true);
-  Box& box = *Box::Find(*pooledRow.object);
-  const int line = entryIndex / columns, column = entryIndex % columns;
-  const float columnWidth = 1.f / columns, columnSpacing = vertical ? spacing.x : spacing.y;
+void List::PlaceRow(RowWidget& rowWidget, int entryIndex) {
+  rowWidget.index = entryIndex;
+  rowWidget.object->SetActive(true);
+  Box& box = *Box::Find(*rowWidget.object);
+  const int line = entryIndex / entriesPerLine, column = entryIndex % entriesPerLine;
+  const float columnWidth = 1.f / entriesPerLine, columnSpacing = vertical ? spacing.x : spacing.y;
   const float spaceBefore = columnSpacing * column * columnWidth,
-              spaceBehind = columnSpacing * (columns - 1 - column) * columnWidth;
+              spaceBehind = columnSpacing * (entriesPerLine - 1 - column) * columnWidth;
   if (vertical) {
     const bool isStretched = box.size.x <= 0;
     box.anchor = {{(column + (isStretched ? 0 : 0.5f)) * columnWidth, 1},
@@ -80,7 +82,7 @@ void List::PlaceRow(Row& pooledRow, int entryIndex) {
     box.pivot = {0.5f, 1};
     box.position = {isStretched ? 0 : (spaceBefore - spaceBehind) / 2, -GetLineStart(line)};
     box.margin = {{spaceBefore, 0}, {spaceBehind, 0}};
-    box.size.y = GetLineLength(line);
+    box.size.y = GetLineThickness(line);
   } else {
     const bool isStretched = box.size.y <= 0;
     box.anchor = {{0, 1 - (column + (isStretched ? 1 : 0.5f)) * columnWidth},
@@ -88,66 +90,68 @@ void List::PlaceRow(Row& pooledRow, int entryIndex) {
     box.pivot = {0, 0.5f};
     box.position = {GetLineStart(line), isStretched ? 0 : (spaceBehind - spaceBefore) / 2};
     box.margin = {{0, spaceBehind}, {0, spaceBefore}};
-    box.size.x = GetLineLength(line);
+    box.size.x = GetLineThickness(line);
   }
   box.MarkLayoutDirty();
-  if (fillRow_) fillRow_(*pooledRow.object, entryIndex);
+  if (fillRow_) fillRow_(*rowWidget.object, entryIndex);
 }
 
 // Shows a row object for each visible entry. Reuses the rows of entries that are no longer visible.
 void List::UpdateVisibleRows() {
-  const float offset = OnMainAxis(Offset());
-  const int firstIndex = entryCount_ ? FindLineAt(offset) * columns : 0;
-  const int endIndex = entryCount_ ? std::min(entryCount_, (FindLineAt(offset + GetViewLength()) + 1) * columns) : 0;
+  const float offset = GetScrollAxisValue(Offset());
+  const int firstIndex = entryCount_ ? FindLineAt(offset) * entriesPerLine : 0;
+  const int endIndex =
+      entryCount_ ? std::min(entryCount_, (FindLineAt(offset + GetViewLength()) + 1) * entriesPerLine) : 0;
   const int previousFirst = std::exchange(firstVisibleIndex_, firstIndex),
             previousEnd = std::exchange(endVisibleIndex_, endIndex);
   if (firstIndex == previousFirst && endIndex == previousEnd) return;
   for (int index = firstIndex; index < endIndex; ++index) {
     const bool wasVisible = index >= previousFirst && index < previousEnd;
     if (wasVisible) continue;
-    auto reusedRow = std::ranges::find(pooledRows_, index, &Row::index);
-    if (reusedRow == pooledRows_.end())
-      reusedRow = std::ranges::find_if(pooledRows_, [&](const Row& pooledRow) {
-        return pooledRow.index < firstIndex || pooledRow.index >= endIndex;
+    auto reusedRow = std::ranges::find(rowWidgets_, index, &RowWidget::index);
+    if (reusedRow == rowWidgets_.end())
+      reusedRow = std::ranges::find_if(rowWidgets_, [&](const RowWidget& rowWidget) {
+        return rowWidget.index < firstIndex || rowWidget.index >= endIndex;
       });
-    Row* pooledRow = reusedRow == pooledRows_.end() ? AddRow() : &*reusedRow;
-    if (!pooledRow) return;
-    PlaceRow(*pooledRow, index);
+    RowWidget* rowWidget = reusedRow == rowWidgets_.end() ? AddRow() : &*reusedRow;
+    if (!rowWidget) return;
+    PlaceRow(*rowWidget, index);
   }
-  for (const Row& pooledRow : pooledRows_)
-    if (pooledRow.index == noEntry) pooledRow.object->SetActive(false);
+  for (const RowWidget& rowWidget : rowWidgets_)
+    if (rowWidget.index == noEntry) rowWidget.object->SetActive(false);
 }
 
 void List::Show(int count, Fill fill, const std::function<float(int)>& heightOf) {
   if (!Content()) Box::GetOrAdd(Owner().AddChild("Content"));
   entryCount_ = std::max(0, count);
   fillRow_ = std::move(fill);
-  if (pooledRows_.empty()) {
-    const Row* first = AddRow();
+  if (rowWidgets_.empty()) {
+    const RowWidget* first = AddRow();
     if (!first) return;
     const Box& box = *Box::Find(*first->object);
-    uniformLineLength_ = OnMainAxis(box.size) > 0 ? OnMainAxis(box.size) : OnMainAxis(box.Area().Size());
+    uniformLineThickness_ =
+        GetScrollAxisValue(box.size) > 0 ? GetScrollAxisValue(box.size) : GetScrollAxisValue(box.Area().Size());
   }
   lineStarts_.clear();
   if (heightOf) {
     float lineStart = 0;
     for (int line = 0; line < GetLineCount(); ++line) {
       lineStarts_.push_back(lineStart);
-      lineStart += heightOf(line * columns) + OnMainAxis(spacing);
+      lineStart += heightOf(line * entriesPerLine) + GetScrollAxisValue(spacing);
     }
     lineStarts_.push_back(lineStart);
   }
-  for (Row& pooledRow : pooledRows_) pooledRow.index = noEntry;
+  for (RowWidget& rowWidget : rowWidgets_) rowWidget.index = noEntry;
   firstVisibleIndex_ = endVisibleIndex_ = -1;
   OnResized();
 }
 
 void List::Refresh() {
   if (!fillRow_) return;
-  for (size_t i = 0; i < pooledRows_.size(); ++i)
-    if (const Row pooledRow = pooledRows_[i];
-        pooledRow.index >= firstVisibleIndex_ && pooledRow.index < endVisibleIndex_)
-      fillRow_(*pooledRow.object, pooledRow.index);
+  for (size_t i = 0; i < rowWidgets_.size(); ++i)
+    if (const RowWidget rowWidget = rowWidgets_[i];
+        rowWidget.index >= firstVisibleIndex_ && rowWidget.index < endVisibleIndex_)
+      fillRow_(*rowWidget.object, rowWidget.index);
 }
 
 void List::ScrollToStartIfContentChanged(int contentId) {
@@ -155,8 +159,8 @@ void List::ScrollToStartIfContentChanged(int contentId) {
 }
 
 Object* List::FindRow(int index) const {
-  for (const Row& pooledRow : pooledRows_)
-    if (pooledRow.index == index && index >= firstVisibleIndex_ && index < endVisibleIndex_) return pooledRow.object;
+  for (const RowWidget& rowWidget : rowWidgets_)
+    if (rowWidget.index == index && index >= firstVisibleIndex_ && index < endVisibleIndex_) return rowWidget.object;
   return nullptr;
 }
 
@@ -169,18 +173,18 @@ void List::ForEachRow(const Fill& visit) {
 
 void List::OnResized() {
   Box* content = Content();
-  if (!content || pooledRows_.empty()) return;
+  if (!content || rowWidgets_.empty()) return;
   // If `snaps` is true, there is more space at both ends, so that the first and last rows can be in the centre.
   const float viewLength = GetViewLength();
   const bool needsSpaceForCentering = snaps && entryCount_;
-  const float spaceBefore = needsSpaceForCentering ? (viewLength - GetLineLength(0)) / 2 : margins.x;
+  const float spaceBefore = needsSpaceForCentering ? (viewLength - GetLineThickness(0)) / 2 : margins.x;
   if (std::exchange(leadingSpace_, spaceBefore) != spaceBefore) {  // all rows have moved
-    for (Row& pooledRow : pooledRows_) pooledRow.index = noEntry;
+    for (RowWidget& rowWidget : rowWidgets_) rowWidget.index = noEntry;
     firstVisibleIndex_ = endVisibleIndex_ = -1;
   }
   const int lastLine = GetLineCount() - 1;
-  const float spaceBehind = needsSpaceForCentering ? (viewLength - GetLineLength(lastLine)) / 2 : margins.y;
-  const float length = entryCount_ ? GetLineStart(lastLine) + GetLineLength(lastLine) + spaceBehind : 0;
+  const float spaceBehind = needsSpaceForCentering ? (viewLength - GetLineThickness(lastLine)) / 2 : margins.y;
+  const float length = entryCount_ ? GetLineStart(lastLine) + GetLineThickness(lastLine) + spaceBehind : 0;
   const Anchor anchor = vertical ? Anchor{{0, 1}, {1, 1}} : Anchor{{0, 0}, {0, 1}};
   const Vec2 size = vertical ? Vec2{0, length} : Vec2{length, 0};
   if (content->anchor != anchor || content->size != size) {
@@ -194,7 +198,7 @@ void List::OnResized() {
 
 void List::OnScrolled() {
   UpdateVisibleRows();
-  const int newCenteredIndex = FindCenteredEntryIndex(OnMainAxis(Offset()));
+  const int newCenteredIndex = FindCenteredEntryIndex(GetScrollAxisValue(Offset()));
   if (newCenteredIndex == centeredIndex_) return;
   centeredIndex_ = newCenteredIndex;
   centeredEntryChanged.Emit(newCenteredIndex);
@@ -212,14 +216,14 @@ void List::ScrollSmoothlyTo(int index, float alignment) {
 void List::OnReleased(bool wasDragged) {
   if (!snaps || entryCount_ == 0) return;
   if (!wasDragged) return ScrollSmoothlyTo(centeredIndex_, centerAlignment);  // the finger has stopped a glide
-  mustReportStop_ = true;
-  const float offset = OnMainAxis(Offset()), distance = offset - OnMainAxis(DragStartOffset());
+  mustEmitStoppedAtEntry_ = true;
+  const float offset = GetScrollAxisValue(Offset()), distance = offset - GetScrollAxisValue(DragStartOffset());
   int targetIndex = FindCenteredEntryIndex(offset);
   // A fast swipe always moves the list to another entry, even if the swipe was short.
-  const bool isSameEntry = targetIndex == FindCenteredEntryIndex(OnMainAxis(DragStartOffset()));
+  const bool isSameEntry = targetIndex == FindCenteredEntryIndex(GetScrollAxisValue(DragStartOffset()));
   constexpr double maxSwipeSeconds = 0.3, minUnitsPerSecond = 20;
   const bool isFastSwipe = DragSeconds() < maxSwipeSeconds && std::abs(distance) > minUnitsPerSecond * DragSeconds();
-  if (isSameEntry && isFastSwipe) targetIndex += distance > 0 ? columns : -columns;
+  if (isSameEntry && isFastSwipe) targetIndex += distance > 0 ? entriesPerLine : -entriesPerLine;
   ScrollSmoothlyTo(targetIndex, centerAlignment);
 }
 
@@ -227,12 +231,12 @@ bool List::OnWheel(Vec2 steps) {
   if (!snaps) return Scroll::OnWheel(steps);
   if (!WantsDrag(steps)) return false;
   if (IsDragging()) return true;
-  mustReportStop_ = true;
+  mustEmitStoppedAtEntry_ = true;
   const bool isForward = vertical ? steps.y < 0 : steps.x > 0;
-  ScrollSmoothlyTo(centeredIndex_ + (isForward ? columns : -columns), centerAlignment);
+  ScrollSmoothlyTo(centeredIndex_ + (isForward ? entriesPerLine : -entriesPerLine), centerAlignment);
   return true;
 }
 
 void List::OnArrived() {
-  if (snaps && std::exchange(mustReportStop_, false)) stoppedAtEntry.Emit(centeredIndex_);
+  if (snaps && std::exchange(mustEmitStoppedAtEntry_, false)) stoppedAtEntry.Emit(centeredIndex_);
 }

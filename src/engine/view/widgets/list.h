@@ -1,7 +1,7 @@
 // A list that may have any number of entries. It only creates row objects for the visible entries, and reuses these
 // objects while it scrolls (virtual scrolling).
 //
-//   {"name": "Mails", "Box": {...}, "List": {"row": "cell/mail", "spacing": [0, 12]}}
+//   {"name": "Mails", "Box": {...}, "List": {"rowTemplate": "cell/mail", "spacing": [0, 12]}}
 //
 //   list.Show(mails.size(), [this](Object& row, int index) { row.Get<MailRow>()->Show(mails[index]); });
 //
@@ -37,12 +37,12 @@ class List : public Scroll {
   Signal<int> stoppedAtEntry;        // sent after a drag, when the list has stopped at this entry
 
   // These settings are read from data files.
-  std::string row;  // template of a row; if empty, the first child of the content is used
+  std::string rowTemplate;  // template of a row; if empty, the first child of the content is used
   Vec2 spacing;
   Vec2 margins;  // space before the first row and after the last one
-  int columns = 1;
+  int entriesPerLine = 1;
   bool snaps = false;
-  FIELDS_AFTER(Scroll, row, spacing, margins, columns, snaps)
+  FIELDS_AFTER(Scroll, rowTemplate, spacing, margins, entriesPerLine, snaps)
 
   bool OnWheel(Vec2 steps) override;  // with `snaps`, scrolls by one entry
   void OnResized() override;
@@ -54,26 +54,26 @@ class List : public Scroll {
 
  private:
   static constexpr int noEntry = -1;
-  struct Row {
+  struct RowWidget {
     Object* object;
     int index;  // the index of the shown entry, or noEntry
   };
-  int GetLineCount() const { return (entryCount_ + columns - 1) / columns; }
-  float OnMainAxis(Vec2 v) const { return vertical ? v.y : v.x; }
-  float GetViewLength() const { return OnMainAxis(GetBox().Area().Size()); }
+  int GetLineCount() const { return (entryCount_ + entriesPerLine - 1) / entriesPerLine; }
+  float GetScrollAxisValue(Vec2 v) const { return vertical ? v.y : v.x; }
+  float GetViewLength() const { return GetScrollAxisValue(GetBox().Area().Size()); }
   float GetLineStart(int line) const;
-  float GetLineLength(int line) const;
+  float GetLineThickness(int line) const;
   int FindLineAt(float scrollOffset) const;
   Vec2 GetScrollOffsetToShow(int entryIndex, float alignment) const;
   int FindCenteredEntryIndex(float scrollOffset) const;  // returns the entry in the centre of the view
-  Row* AddRow();
-  void PlaceRow(Row& pooledRow, int entryIndex);
+  RowWidget* AddRow();
+  void PlaceRow(RowWidget& rowWidget, int entryIndex);
   void UpdateVisibleRows();
 
   Fill fillRow_;
   int entryCount_ = 0, centeredIndex_ = 0, firstVisibleIndex_ = 0, endVisibleIndex_ = 0, contentId_ = 0;
-  float uniformLineLength_ = 0, leadingSpace_ = 0;
+  float uniformLineThickness_ = 0, leadingSpace_ = 0;
   std::vector<float> lineStarts_;  // if heights differ: the start of each line, and the end of the last line
-  std::vector<Row> pooledRows_;
-  bool mustReportStop_ = false;  // whether `stoppedAtEntry` must be sent when the list stops
+  std::vector<RowWidget> rowWidgets_;
+  bool mustEmitStoppedAtEntry_ = false;  // whether `stoppedAtEntry` must be sent when the list stops
 };

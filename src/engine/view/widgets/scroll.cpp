@@ -90,7 +90,7 @@ void Scroll::UpdateScrollbars() {
     const float startRatio = std::clamp(offset / lastOffset, 0.f, 1.f) * (1 - lengthRatio);
     return Vec2{startRatio, startRatio + lengthRatio};
   };
-  if (Box* barBox = bar.Get()) {
+  if (Box* barBox = verticalBar.Get()) {
     barBox->Owner().SetActive(maxOffset.y > 0);
     const Vec2 span = maxOffset.y > 0 ? getBarSpan(offset_.y, maxOffset.y, viewSize.y) : Vec2{0, 1};
     barBox->SetAnchor({{barBox->anchor.min.x, 1 - span.y}, {barBox->anchor.max.x, 1 - span.x}});
@@ -109,13 +109,13 @@ Vec2 Scroll::Position() const {
   return {maxOffset.x > 0 ? offset_.x / maxOffset.x : 0, maxOffset.y > 0 ? 1 - offset_.y / maxOffset.y : 1};
 }
 
-void Scroll::SetPosition(Vec2 position) {
+void Scroll::SetPosition(Vec2 scrollRatio) {
   motion_ = Motion::None;
-  SetOffset(Clamp(GetMaxOffset().Times({position.x, 1 - position.y})));
+  SetOffset(Clamp(GetMaxOffset().Times({scrollRatio.x, 1 - scrollRatio.y})));
 }
 
-void Scroll::ScrollSmoothlyTo(Vec2 position) {
-  ScrollSmoothlyToOffset(GetMaxOffset().Times({position.x, 1 - position.y}));
+void Scroll::ScrollSmoothlyTo(Vec2 scrollRatio) {
+  ScrollSmoothlyToOffset(GetMaxOffset().Times({scrollRatio.x, 1 - scrollRatio.y}));
 }
 
 void Scroll::ScrollSmoothlyToOffset(Vec2 offset) {
@@ -124,7 +124,7 @@ void Scroll::ScrollSmoothlyToOffset(Vec2 offset) {
   hasArrived_ = false;
 }
 
-Vec2 Scroll::GetScrollPositionToShowPoint(Vec2 point, Vec2 alignment) const {
+Vec2 Scroll::GetScrollRatioToShowPoint(Vec2 point, Vec2 alignment) const {
   const Box* content = Content();
   if (!content) return {0, 1};
   const Rect area = content->Area();
@@ -135,13 +135,13 @@ Vec2 Scroll::GetScrollPositionToShowPoint(Vec2 point, Vec2 alignment) const {
   return {maxOffset.x > 0 ? offset.x / maxOffset.x : 0, maxOffset.y > 0 ? 1 - offset.y / maxOffset.y : 1};
 }
 
-Vec2 Scroll::GetScrollPositionToShow(const Box& widget, Vec2 alignment) const {
+Vec2 Scroll::GetScrollRatioToShow(const Box& widget, Vec2 alignment) const {
   const Box* content = Content();
   if (!content) return {0, 1};
   const Rect widgetArea = widget.Area();
   const Vec2 point = widget.Owner().WorldMatrix().TransformPoint(widgetArea.min + widgetArea.Size().Times(alignment));
   const Vec2 pointInContent = content->Owner().WorldMatrix().Inverse().TransformPoint(point);
-  return GetScrollPositionToShowPoint(pointInContent, alignment);
+  return GetScrollRatioToShowPoint(pointInContent, alignment);
 }
 
 // ---- fingers ----

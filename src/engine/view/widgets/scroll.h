@@ -14,16 +14,16 @@ class Scroll : public TouchTarget {
   Signal<> dragBegan, dragEnded;
   Signal<> moved;
 
-  // The scroll position: (0, 0) shows the lower left corner of the content, (1, 1) the upper right corner. A list
-  // begins at (0, 1).
+  // The scroll position as a ratio: (0, 0) shows the lower left corner of the content, (1, 1) the upper right corner. A
+  // list begins at (0, 1).
   Vec2 Position() const;
-  void SetPosition(Vec2 position);
-  void ScrollSmoothlyTo(Vec2 position);
+  void SetPosition(Vec2 scrollRatio);
+  void ScrollSmoothlyTo(Vec2 scrollRatio);
   // Returns the scroll position that shows a widget. `alignment` is the widget's place in the view: (0, 0) is the lower
   // left, (1, 1) the upper right.
-  Vec2 GetScrollPositionToShow(const Box& widget, Vec2 alignment = {0.5f, 0.5f}) const;
+  Vec2 GetScrollRatioToShow(const Box& widget, Vec2 alignment = {0.5f, 0.5f}) const;
   // Returns the scroll position that shows a point of the content.
-  Vec2 GetScrollPositionToShowPoint(Vec2 point, Vec2 alignment = {0.5f, 0.5f}) const;
+  Vec2 GetScrollRatioToShowPoint(Vec2 point, Vec2 alignment = {0.5f, 0.5f}) const;
 
   Box* Content() const;
   bool IsDragging() const { return isDragging_; }
@@ -32,8 +32,8 @@ class Scroll : public TouchTarget {
   bool horizontal = false, vertical = true;
   float maxHeight = 0;  // if not 0, the view is as high as its content, but at most this high
   // The scroll bars. They are hidden while the whole content is visible.
-  Ref<Box> bar, horizontalBar;
-  FIELDS(horizontal, vertical, maxHeight, bar, horizontalBar)
+  Ref<Box> verticalBar, horizontalBar;
+  FIELDS(horizontal, vertical, maxHeight, verticalBar, horizontalBar)
 
   bool OnPointer(const PointerEvent& event) override;
   bool WantsDrag(Vec2 direction) const override;

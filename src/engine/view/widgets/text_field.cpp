@@ -42,7 +42,7 @@ std::string MakeValidLine(std::string_view text) {
 }
 }  // namespace
 
-int TextField::Length(std::string_view text) {
+int TextField::CountUtf16Units(std::string_view text) {
   int utf16Units = 0;
   for (size_t i = 0; i < text.size(); i = NextIndex(text, i)) utf16Units += GetUtf16Length(text, i);
   return utf16Units;
@@ -70,13 +70,14 @@ class TextFieldCaret : public WidgetVisual {
     if (!field || !label || !field->IsTyping()) return;
     const Matrix& transform = Owner().WorldMatrix();
     const auto fill = [&](Rect area, Color color) { painter.FillRect(area, transform, color.Times(style.tint)); };
-    const size_t end = field->caret_ + field->composition_.size();
+    const size_t end = field->caret_ + field->unfinishedText_.size();
     const Rect composing = label->GetTextArea(field->caret_, end);
-    if (field->selectionStart_ != field->caret_ && field->composition_.empty())
+    if (field->selectionStart_ != field->caret_ && field->unfinishedText_.empty())
       fill(label->GetTextArea(std::min(field->selectionStart_, field->caret_),
                               std::max(field->selectionStart_, field->caret_)),
            field->selection);
-    if (!field->composition_.empty()) fill({composing.min, {composing.max.x, composing.min.y + 4}}, label->style.color);
+    if (!field->unfinishedText_.empty())
+      fill({composing.min, {composing.max.x, composing.min.y + 4}}, label->style.color);
     if (std::fmod(GetWorld().time.real - field->lastChangeTime_, 1) < 0.5)
       fill({{composing.max.x, composing.min.y}, {composing.max.x + 4, composing.max.y}}, label->style.color);
   }
@@ -87,7 +88,7 @@ void TextField::OnCreated() {
   TouchTarget::OnCreated();
   Label* label = Owner().Get<Label>();
   if (!label) label = &Owner().Add<Label>();
-  label->style.plain = true;
+  label->style.ignoresTags = true;
   label->wrap = false;
   if (!Owner().Get<TextFieldCaret>()) Owner().Add<TextFieldCaret>();
   SetText(label->text);
@@ -96,23 +97,23 @@ void TextField::OnCreated() {
 void TextField::UpdateLabel() {
   lastChangeTime_ = GetWorld().time.real;
   if (Label* label = Owner().Get<Label>())
-    label->SetText(text_.substr(0, caret_) + composition_ + text_.substr(caret_));
-  if (hint) hint->SetActive(text_.empty() && composition_.empty());
+    label->SetText(text_.substr(0, caret_) + unfinishedText_ + text_.substr(caret_));
+  if (hint) hint->SetActive(text_.empty() && unfinishedText_.empty());
 }
 
 // ---- the text ----
 
 void TextField::SetText(std::string_view text) {
-  if (IsTyping()) Input::Get().DropComposition();
+  if (IsTyping()) Input::Get().DropUnfinishedText();
   text_ = text;
-  composition_.clear();
+  unfinishedText_.clear();
   caret_ = selectionStart_ = text_.size();
   UpdateLabel();
 }
 
-int TextField::Caret() const { return Length(std::string_view(text_).substr(0, caret_)); }
+int TextField::Caret() const { return CountUtf16Units(std::string_view(text_).substr(0, caret_)); }
 void TextField::SetCaret(int index) { Select(index, index); }
-void TextField::SelectAll() { Select(0, Length(text_)); }
+void TextField::SelectAll() { Select(0, CountUtf16Units(text_)); }
 
 void TextField::Select(int begin, int end) {
   selectionStart_ = ToByteIndex(begin);
@@ -140,8 +141,8 @@ void TextField::ReplaceSelection(std::string_view newText) {
   std::string added = ApplyFilter(validLine);
   const bool wasFiltered = added != validLine;
   if (maxLength > 0) {
-    const int remainingLength = maxLength - Length(text);
-    while (!added.empty() && Length(added) > remainingLength)
+    const int remainingLength = maxLength - CountUtf16Units(text);
+    while (!added.empty() && CountUtf16Units(added) > remainingLength)
       added.resize(FindPreviousCodePointIndex(added, added.size()));
   }
   text.insert(begin, added);
@@ -175,13 +176,13 @@ void TextField::OnHidden() {
 void TextField::OnText(std::string_view typed, bool isComposing) {
   // The unfinished text replaces the selected text.
   if (isComposing && selectionStart_ != caret_ && !typed.empty()) ReplaceSelection({});
-  composition_ = isComposing ? ApplyFilter(typed) : std::string();
+  unfinishedText_ = isComposing ? ApplyFilter(typed) : std::string();
   if (isComposing) return UpdateLabel();
   ReplaceSelection(typed);
 }
 
 bool TextField::OnKey(const KeyEvent& event) {
-  if (!composition_.empty()) return true;  // The input method handles these keys.
+  if (!unfinishedText_.empty()) return true;  // The input method handles these keys.
   const bool hasSelection = selectionStart_ != caret_;
   if (event.control) {
     const bool isCut = event.key == SDLK_x;
@@ -248,7 +249,7 @@ bool TextField::OnPointer(const PointerEvent& event) {
   if (event.phase == PointerPhase::Cancel) isDown_ = false;
   if (event.phase != PointerPhase::Up || !std::exchange(isDown_, false)) return true;
   StartTyping();
-  Input::Get().FinishComposition();
+  Input::Get().CommitUnfinishedText();
   const size_t index = FindByteIndexAt(event.position);
   const double now = GetWorld().time.real;
   constexpr double maxDoubleTapSeconds = 0.4;

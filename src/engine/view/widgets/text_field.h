@@ -38,7 +38,7 @@ class TextField : public TouchTarget {
   // A function that returns the allowed part of a text. Without this function, all text is allowed.
   std::function<std::string(std::string_view)> filter;
 
-  static int Length(std::string_view text);  // in UTF-16 units
+  static int CountUtf16Units(std::string_view text);
 
   bool OnPointer(const PointerEvent& event) override;
   bool OnKey(const KeyEvent& event) override;
@@ -59,7 +59,7 @@ class TextField : public TouchTarget {
   void MoveCaret(size_t byteIndex, bool isSelecting);
   void UpdateLabel();
 
-  std::string text_, composition_;
+  std::string text_, unfinishedText_;
   size_t caret_ = 0, selectionStart_ = 0;  // in bytes; the selected text is between them
   bool isDown_ = false;
   double lastTapTime_ = -1, lastChangeTime_ = 0;  // in real seconds

@@ -49,13 +49,13 @@ class WidgetTree {
   static void DrawCanvas(const Canvas& canvas, Painter& painter) {
     const Box* box = Box::Find(canvas.Owner());
     box->LayOutWholeTree();
-    float fade = 1;  // the opacity of the widgets around a canvas inside of another one
-    for (const Box* parent = box->Parent(); parent; parent = parent->Parent()) fade *= parent->opacity;
-    if (!IsFadeVisible(fade)) return;
+    float opacity = 1;  // the opacity of the widgets around a canvas inside of another one
+    for (const Box* parent = box->Parent(); parent; parent = parent->Parent()) opacity *= parent->opacity;
+    if (!IsOpacityVisible(opacity)) return;
     painter.SetView(Canvas::View());
-    if (fade < 1) painter.BeginFadeGroup(fade);
+    if (opacity < 1) painter.BeginOpacityGroup(opacity);
     Draw(*box, painter);
-    if (fade < 1) painter.EndFadeGroup();
+    if (opacity < 1) painter.EndOpacityGroup();
   }
 
   static void CollectTouchTargets(const Box& box, Vec2 point, std::vector<TouchTarget*>& found) {
@@ -73,31 +73,32 @@ class WidgetTree {
 
   // Returns how clearly `widget` is visible at `point`, from 0 (hidden) to 1. Only images that are drawn after `widget`
   // can hide the widget.
-  static float GetVisibilityAt(const Box& box, float opacity, Vec2 point, const Box& widget, bool& isWidgetDrawn) {
-    if (&box == &widget) return isWidgetDrawn = true, 1;
+  static float GetUncoveredRatioAt(const Box& box, float opacity, Vec2 point, const Box& widget,
+                                   bool& hasReachedWidget) {
+    if (&box == &widget) return hasReachedWidget = true, 1;
     opacity *= box.opacity;
     const Matrix& transform = box.Owner().WorldMatrix();
-    if (!IsFadeVisible(opacity) || transform.Determinant() == 0) return 1;
+    if (!IsOpacityVisible(opacity) || transform.Determinant() == 0) return 1;
     const bool isInside = box.area_.Contains(transform.Inverse().TransformPoint(point));
     if (box.clipsChildren && !isInside) return widget.Owner().IsSameOrDescendantOf(box.Owner()) ? 0 : 1;
     float visibility = 1;
     for (const WidgetVisual* visual : box.GetWidgetComponents().visuals)
-      if (isWidgetDrawn && isInside && visual->IsEnabled() && dynamic_cast<const Image*>(visual))
+      if (hasReachedWidget && isInside && visual->IsEnabled() && dynamic_cast<const Image*>(visual))
         visibility *= 1 - opacity * float(visual->tint.a) / 255;
     for (const Object* child : box.Owner().Children())
       if (const Box* childBox = child->IsShown() ? Box::Find(*child) : nullptr; childBox && !childBox->IsCanvas())
-        visibility *= GetVisibilityAt(*childBox, opacity, point, widget, isWidgetDrawn);
+        visibility *= GetUncoveredRatioAt(*childBox, opacity, point, widget, hasReachedWidget);
     return visibility;
   }
 
  private:
-  static bool IsFadeVisible(float fade) { return fade >= 1 / 512.f; }
+  static bool IsOpacityVisible(float opacity) { return opacity >= 1 / 512.f; }
 
   static void Draw(const Box& box, Painter& painter) {
     const Matrix& transform = box.Owner().WorldMatrix();
-    const float fade = box.opacity;
-    if (!IsFadeVisible(fade) || transform.Determinant() == 0) return;
-    if (fade < 1) painter.BeginFadeGroup(fade);
+    const float opacity = box.opacity;
+    if (!IsOpacityVisible(opacity) || transform.Determinant() == 0) return;
+    if (opacity < 1) painter.BeginOpacityGroup(opacity);
     Matrix view;
     if (box.pressOffset_ != 0) {
       view = painter.View();
@@ -117,7 +118,7 @@ class WidgetTree {
     }
     if (box.clipsChildren) painter.PopClip();
     if (box.pressOffset_ != 0) painter.SetView(view);
-    if (fade < 1) painter.EndFadeGroup();
+    if (opacity < 1) painter.EndOpacityGroup();
   }
 
   // Draws the world visuals of an object and its children, sorted by order and depth.
@@ -154,13 +155,13 @@ bool Box::IsVisible() const {
   if (!isOnScreen) return false;
   float visibility = 1;
   for (const Box* box = this; box; box = box->Parent()) visibility *= box->opacity;
-  bool isThisBoxDrawn = false;
+  bool hasReachedThisBox = false;
   for (auto canvas = std::ranges::find(canvases, ownCanvas); canvas != canvases.end() && visibility >= minVisibility;
        ++canvas) {
     const Box& root = *Box::Find((*canvas)->Owner());
     root.LayOutWholeTree();
     if ((*canvas)->takesInput)
-      visibility *= WidgetTree::GetVisibilityAt(root, fullOpacity, center, *this, isThisBoxDrawn);
+      visibility *= WidgetTree::GetUncoveredRatioAt(root, fullOpacity, center, *this, hasReachedThisBox);
   }
   return visibility >= minVisibility;
 }
@@ -169,13 +170,13 @@ void DrawCanvases(World&, Painter& painter) {
   for (const Canvas* canvas : canvases) WidgetTree::DrawCanvas(*canvas, painter);
 }
 
-std::vector<TouchTarget*> TouchTarget::AllAt(Vec2 pixel) {
+std::vector<TouchTarget*> TouchTarget::FindAllAt(Vec2 pixel) {
   std::vector<TouchTarget*> found;
   const Vec2 point = Canvas::FromScreen(pixel);
   for (auto canvas = canvases.rbegin(); canvas != canvases.rend(); ++canvas) {
     if (!(*canvas)->takesInput) continue;
     const Box& box = *Box::Find((*canvas)->Owner());
-    box.Area();  // updates the layout
+    box.LayOutWholeTree();
     WidgetTree::CollectTouchTargets(box, point, found);
   }
   return found;
@@ -189,7 +190,7 @@ void WidgetVisual::MarkContentDirty() const {
 }
 
 const Picture& Image::GetShownPicture() const {
-  if (!loadedPicture_) loadedPicture_ = &Picture::Load(temporaryPicture_.empty() ? picture : temporaryPicture_);
+  if (!loadedPicture_) loadedPicture_ = &Picture::Load(overridingPicture_.empty() ? picture : overridingPicture_);
   return *loadedPicture_;
 }
 
@@ -200,9 +201,9 @@ void Image::SetPicture(std::string_view name) {
   MarkContentDirty();
 }
 
-void Image::ShowTemporaryPicture(std::string_view name) {
-  if (temporaryPicture_ == name) return;
-  temporaryPicture_ = name;
+void Image::OverridePicture(std::string_view name) {
+  if (overridingPicture_ == name) return;
+  overridingPicture_ = name;
   loadedPicture_ = nullptr;
 }
 
@@ -213,13 +214,13 @@ Vec2 Image::PreferredSize(float width) const {
 }
 
 void Image::Draw(Painter& painter, const PaintStyle& baseStyle) const {
-  if (picture.empty() && temporaryPicture_.empty()) return;
+  if (picture.empty() && overridingPicture_.empty()) return;
   PaintStyle style = baseStyle;
   style.flash = flash;
   const Picture& shown = GetShownPicture();
   const Matrix& transform = Owner().WorldMatrix();
   Rect area = GetBox().Area();
-  if (!temporaryPicture_.empty()) {  // The temporary picture shows a pressed button, which already looks lower.
+  if (!overridingPicture_.empty()) {  // The overriding picture shows a pressed button, which already looks lower.
     area.min.y += GetBox().pressOffset_;
     area.max.y += GetBox().pressOffset_;
   }
@@ -302,9 +303,9 @@ void Label::SetStyle(const TextStyle& newValue) {
   OnTextChanged();
 }
 
-void Label::SetNumberFactor(float ratio) {
-  if (numberFactor_ == ratio) return;
-  numberFactor_ = ratio;
+void Label::SetShownNumberRatio(float ratio) {
+  if (shownNumberRatio_ == ratio) return;
+  shownNumberRatio_ = ratio;
   fittedSize_ = {-1, -1};  // the size is still that of the original text
 }
 
@@ -353,8 +354,8 @@ void Label::UpdateTextLayout() const {
   const Vec2 availableSize = AvailableArea().Size();
   if (availableSize == fittedSize_) return;
   fittedSize_ = availableSize;
-  const std::string multipliedText = numberFactor_ == 1 ? "" : MultiplyNumbers(text, numberFactor_);
-  const std::string_view shownText = numberFactor_ == 1 ? text : multipliedText;
+  const std::string multipliedText = shownNumberRatio_ == 1 ? "" : MultiplyNumbers(text, shownNumberRatio_);
+  const std::string_view shownText = shownNumberRatio_ == 1 ? text : multipliedText;
   bool mayBreakWords = false;
   const auto tryScale = [&](float scale) {
     textScale_ = scale;
@@ -387,7 +388,7 @@ Rect Label::GetTextArea(size_t begin, size_t end) const {
   const float freeWidth = area.Size().x - layout_.size.x * textScale_;
   const float alignment = style.align == TextAlign::Left ? 0 : style.align == TextAlign::Right ? 1 : 0.5f;
   const float start = area.min.x + freeWidth * alignment;
-  const float height = style.size * textScale_, bottom = area.min.y + (area.Size().y - height) * vertical;
+  const float height = style.size * textScale_, bottom = area.min.y + (area.Size().y - height) * verticalAlignment;
   return {{start + getWidthBefore(begin), bottom}, {start + getWidthBefore(end), bottom + height}};
 }
 
@@ -401,7 +402,7 @@ void Label::Draw(Painter& painter, const PaintStyle& paintStyle) const {
   UpdateTextLayout();
   const Rect area = AvailableArea();
   const float textHeight = layout_.size.y * textScale_;
-  const float top = area.min.y + (area.Size().y - textHeight) * vertical + textHeight;
+  const float top = area.min.y + (area.Size().y - textHeight) * verticalAlignment + textHeight;
   const Matrix transform = Owner().WorldMatrix() * Matrix{textScale_, 0, 0, textScale_, {area.min.x, top}};
   painter.DrawText(layout_, style, transform, area.Size().x / textScale_, paintStyle);
 }

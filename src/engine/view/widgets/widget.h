@@ -37,7 +37,7 @@ struct Anchor {
 };
 template <>
 struct Codec<Anchor> {
-  static bool Read(Anchor& value, const DataNode& node, DataStyle style);
+  static bool Read(Anchor& value, const DataNode& node, DataSource source);
   static void Write(const Anchor& value, DataWriter& writer);
 };
 
@@ -63,9 +63,8 @@ class Box final : public Component {
   void SetPosition(Vec2 newValue);
   void SetSize(Vec2 newValue);
   void SetAnchor(Anchor newValue);
-  void SetCornerOffsets(Vec2 lowerLeft,
-                        Vec2 upperRight);  // sets the distances of the corners from the anchor's corners
-  void MarkLayoutDirty();                  // must be called after any other setting was changed
+  void SetCornerOffsetsFromAnchor(Vec2 lowerLeft, Vec2 upperRight);
+  void MarkLayoutDirty();  // must be called after any other setting was changed
 
   // These functions first update the layout, if necessary.
   const Rect& Area() const;           // in the widget's own units, around its pivot
@@ -94,13 +93,14 @@ class Box final : public Component {
   friend class Image;
   friend class Input;
   friend class Scroll;
+  friend class TouchTarget;
   struct WidgetComponents {  // the components of the same object, by their kind
     std::vector<class WidgetVisual*> visuals;
     std::vector<class TouchTarget*> touchTargets;
     std::vector<class Visual*> worldVisuals;
-    class Flow* flow = nullptr;
+    class ChildArranger* childArranger = nullptr;
     class Canvas* canvas = nullptr;
-    size_t componentCount = 0;
+    size_t checkedComponentCount = 0;
   };
   const WidgetComponents& GetWidgetComponents() const;
   bool IsCanvas() const;
@@ -179,8 +179,8 @@ class Image : public WidgetVisual {
   void Draw(Painter& painter, const PaintStyle& style) const override;
   Vec2 PreferredSize(float width) const override;
   void SetPicture(std::string_view name);
-  void ShowTemporaryPicture(std::string_view name);  // shows another picture until it is called with ""
-  void CopyPicture(const Image& other) { ShowTemporaryPicture(other.temporaryPicture_); }
+  void OverridePicture(std::string_view name);  // shows another picture until it is called with ""
+  void CopyPicture(const Image& other) { OverridePicture(other.overridingPicture_); }
 
   std::string picture;            // a picture with a border is drawn as a nine-slice
   bool keepsAspectRatio = false;  // keeps the picture's proportions and fits it into the box
@@ -194,7 +194,7 @@ class Image : public WidgetVisual {
 
  private:
   const Picture& GetShownPicture() const;
-  std::string temporaryPicture_;
+  std::string overridingPicture_;
   mutable const Picture* loadedPicture_ = nullptr;
 };
 
@@ -206,8 +206,8 @@ class Label : public WidgetVisual {
   void SetTranslationKey(std::string_view newValue);
   void SetStyle(const TextStyle& newValue);
   // Multiplies all numbers in the shown text, for example to let a reward count up. With 0.5, "+60" is shown as "+30".
-  void SetNumberFactor(float ratio);
-  float GetNumberFactor() const { return numberFactor_; }
+  void SetShownNumberRatio(float ratio);
+  float GetShownNumberRatio() const { return shownNumberRatio_; }
   // Returns the area of the text from byte `begin` to byte `end`, in units of the box. Only for texts with a single
   // line.
   Rect GetTextArea(size_t begin, size_t end) const;
@@ -217,12 +217,12 @@ class Label : public WidgetVisual {
   // If not "", the label shows the translated text with this key. SetText removes the key.
   std::string key;
   TextStyle style;
-  Rect padding;           // space between the box and the text: left, bottom, right, top
-  float vertical = 0.5f;  // position of the text: 0 at the bottom, 1 at the top
+  Rect padding;                    // space between the box and the text: left, bottom, right, top
+  float verticalAlignment = 0.5f;  // position of the text: 0 at the bottom, 1 at the top
   bool wrap = true;
   float maxWidth = 0;     // maximum width of the text, if the box is as wide as its content
   bool canShrink = true;  // a text that is too large for the box is drawn smaller
-  FIELDS_AFTER(WidgetVisual, text, key, style, padding, vertical, wrap, maxWidth, canShrink)
+  FIELDS_AFTER(WidgetVisual, text, key, style, padding, verticalAlignment, wrap, maxWidth, canShrink)
 
   static std::function<std::string(std::string_view key)> translate;  // a function of the game that returns a text
   static Signal<> languageChanged;  // must be sent when the player changes the language
@@ -238,7 +238,7 @@ class Label : public WidgetVisual {
   mutable TextLayout layout_;
   mutable Vec2 fittedSize_{-1, -1};  // the available size for which layout_ was made
   mutable float textScale_ = 1;
-  float numberFactor_ = 1;
+  float shownNumberRatio_ = 1;
   bool isListeningToLanguage_ = false;
 };
 
@@ -264,7 +264,7 @@ class TouchTarget : public WidgetPart {
 
   virtual void OnResized() {}  // called when the size of this widget's box has changed, or the size of a child's box
 
-  static std::vector<TouchTarget*> AllAt(Vec2 pixel);  // the targets at a pixel, from front to back
+  static std::vector<TouchTarget*> FindAllAt(Vec2 pixel);  // the targets at a pixel, from front to back
 };
 
 // Reports taps on its widget, but also lets them through to the widgets behind.
@@ -276,9 +276,9 @@ class PassThrough : public TouchTarget {
 
 // A button. After SetEnabled(false), the button still captures taps, but does nothing.
 //
-// If `hasTapDelay` is true, the button ignores taps for `delay` seconds after it has appeared or was uncovered, because
-// such an early tap was meant for another widget. A button that appears unexpectedly needs a longer `delay`. After each
-// tap, the button also ignores taps for `cooldown` seconds, so that a double tap buys only once.
+// If `ignoresEarlyTaps` is true, the button ignores taps for `delay` seconds after it has appeared or was uncovered,
+// because such an early tap was meant for another widget. A button that appears unexpectedly needs a longer `delay`.
+// After each tap, the button also ignores taps for `cooldown` seconds, so that a double tap buys only once.
 class Button : public TouchTarget {
  public:
   Signal<> clicked;
@@ -291,16 +291,16 @@ class Button : public TouchTarget {
   std::string sound;                 // played in addition to the sound of every touch
   bool movesDownWhenPressed = true;  // the button moves down while it is pressed
   bool disabled = false;             // the button is disabled at first
-  bool hasTapDelay = false;          // for buttons that spend something, or give something up permanently
-  float delay = 0.5f;     // with `hasTapDelay`: ignores taps for this many seconds after the button has appeared
-  float cooldown = 0.5f;  // with `hasTapDelay`: ignores further taps for this many seconds after a tap
+  bool ignoresEarlyTaps = false;     // for buttons that spend something, or give something up permanently
+  float delay = 0.5f;     // with `ignoresEarlyTaps`: ignores taps for this many seconds after the button has appeared
+  float cooldown = 0.5f;  // with `ignoresEarlyTaps`: ignores further taps for this many seconds after a tap
   std::string pressedPicture, disabledPicture;  // pictures for the button's Image in these states
-  FIELDS(click, argument, sound, movesDownWhenPressed, disabled, hasTapDelay, delay, cooldown, pressedPicture,
+  FIELDS(click, argument, sound, movesDownWhenPressed, disabled, ignoresEarlyTaps, delay, cooldown, pressedPicture,
          disabledPicture)
 
   void Click();  // does the same as a tap
   // Ends the delay during which a newly shown button ignores taps. Only for buttons that the player already expects.
-  void AcceptTapsNow() { readyAt_ = 0; }
+  void EndTapDelay() { readyAt_ = 0; }
   bool IsPressed() const { return finger_ >= 0; }
 
   bool OnPointer(const PointerEvent& event) override;
@@ -314,9 +314,10 @@ class Button : public TouchTarget {
 
  private:
   friend class Box;
-  // Must be called when a widget was hidden. Starts the tap delay of all buttons that were behind this widget.
-  static void DelayTapsOnUncoveredButtons(const Box& hiddenBox);
-  void StartTapDelay();
+  // Must be called when a widget was hidden. Buttons with `ignoresEarlyTaps` that were behind this widget then ignore
+  // taps for their `delay`.
+  static void BrieflyIgnoreTapsOnUncoveredButtons(const Box& hiddenBox);
+  void BrieflyIgnoreTaps();
   Routine DetectHold();
   void SetPressingFinger(int finger);
   void UpdatePictureAndOffset();
@@ -336,7 +337,7 @@ class ClickHandler : public Component {
 // ---- widgets that arrange their children ----
 
 // The base class of Row, Column and Grid, which arrange their children. Hidden children take no space.
-class Flow : public WidgetPart {
+class ChildArranger : public WidgetPart {
  public:
   Rect padding;  // left, bottom, right, top
   Vec2 spacing;
@@ -349,21 +350,21 @@ class Flow : public WidgetPart {
   virtual void PlaceChildren(const Box& box, int axis) const = 0;
 };
 
-class Row : public Flow {
+class Row : public ChildArranger {
  protected:
   float PreferredLength(const Box& box, int axis) const override;
   void PlaceChildren(const Box& box, int axis) const override;
 };
-class Column : public Flow {  // from top to bottom
+class Column : public ChildArranger {  // from top to bottom
  protected:
   float PreferredLength(const Box& box, int axis) const override;
   void PlaceChildren(const Box& box, int axis) const override;
 };
-class Grid : public Flow {  // row by row, from the upper left
+class Grid : public ChildArranger {  // row by row, from the upper left
  public:
   Vec2 cell;        // size of a cell; 0: the columns share the width, and rows are as high as their highest child
   int columns = 0;  // 0: as many as there is space for
-  FIELDS_AFTER(Flow, cell, columns)
+  FIELDS_AFTER(ChildArranger, cell, columns)
 
  protected:
   float PreferredLength(const Box& box, int axis) const override;

@@ -26,37 +26,38 @@ void Button::OnEnabledChanged() {
   UpdatePictureAndOffset();
 }
 
-// ---- the tap delay of buttons with `hasTapDelay` ----
+// ---- buttons that ignore early taps ----
 
 namespace {
-std::vector<Button*> delayedButtons;  // all visible buttons with `hasTapDelay`
+std::vector<Button*> buttonsIgnoringEarlyTaps;  // all visible buttons with `ignoresEarlyTaps`
 }  // namespace
 
-void Button::StartTapDelay() { readyAt_ = std::max(readyAt_, GetWorld().time.real + double(delay)); }
+void Button::BrieflyIgnoreTaps() { readyAt_ = std::max(readyAt_, GetWorld().time.real + double(delay)); }
 
 void Button::OnShown() {
-  if (!hasTapDelay) return;
-  delayedButtons.push_back(this);
-  StartTapDelay();
+  if (!ignoresEarlyTaps) return;
+  buttonsIgnoringEarlyTaps.push_back(this);
+  BrieflyIgnoreTaps();
 }
 
 void Button::OnHidden() {
   SetPressingFinger(noFinger);
-  std::erase(delayedButtons, this);
+  std::erase(buttonsIgnoringEarlyTaps, this);
 }
 
-void Button::DelayTapsOnUncoveredButtons(const Box& hiddenBox) {
+void Button::BrieflyIgnoreTapsOnUncoveredButtons(const Box& hiddenBox) {
   const auto letsTapsThrough = [](const TouchTarget* target) { return dynamic_cast<const PassThrough*>(target); };
-  if (delayedButtons.empty() || std::ranges::all_of(hiddenBox.GetWidgetComponents().touchTargets, letsTapsThrough))
+  if (buttonsIgnoringEarlyTaps.empty() ||
+      std::ranges::all_of(hiddenBox.GetWidgetComponents().touchTargets, letsTapsThrough))
     return;
   const Matrix transform = hiddenBox.Owner().WorldMatrix();
   if (transform.Determinant() == 0) return;
-  for (Button* button : delayedButtons) {
+  for (Button* button : buttonsIgnoringEarlyTaps) {
     const Box& box = button->GetBox();
     const Vec2 center = button->Owner().WorldMatrix().TransformPoint(box.area_.Center());
     const bool wasCovered =
         hiddenBox.area_.Contains(transform.Inverse().TransformPoint(center)) && hiddenBox.IsDrawnInFrontOf(box);
-    if (wasCovered) button->StartTapDelay();
+    if (wasCovered) button->BrieflyIgnoreTaps();
   }
 }
 
@@ -67,7 +68,7 @@ void Button::UpdatePictureAndOffset() {
   const bool isDown = IsPressed() && isFingerInside_;
   GetBox().pressOffset_ = isDown && movesDownWhenPressed ? unitsDownWhenPressed : 0;
   if (Image* image = Owner().Get<Image>())
-    image->ShowTemporaryPicture(!IsEnabled() ? disabledPicture : isDown ? pressedPicture : std::string_view());
+    image->OverridePicture(!IsEnabled() ? disabledPicture : isDown ? pressedPicture : std::string_view());
 }
 
 void Button::SetPressingFinger(int finger) {
@@ -111,7 +112,7 @@ bool Button::OnPointer(const PointerEvent& event) {
   const bool isClick = event.phase == PointerPhase::Up && isFingerInside_;
   SetPressingFinger(noFinger);
   if (!isClick) return true;
-  if (hasTapDelay) readyAt_ = GetWorld().time.real + double(cooldown);
+  if (ignoresEarlyTaps) readyAt_ = GetWorld().time.real + double(cooldown);
   Click();
   return true;
 }

@@ -30,13 +30,13 @@ class Layouter {
  public:
   // Calls `visit` for each child that a Row, Column or Grid arranges.
   template <class Visit>
-  static void ForEachArranged(const Box& box, Visit visit) {
+  static void ForEachLayoutChild(const Box& box, Visit visit) {
     for (const Object* child : box.Owner().Children())
       if (Box* found = child->IsActive() ? Box::Find(*child) : nullptr; found && !found->ignoreLayout) visit(*found);
   }
-  static int CountArranged(const Box& box) {
+  static int CountLayoutChildren(const Box& box) {
     int count = 0;
-    ForEachArranged(box, [&](Box&) { ++count; });
+    ForEachLayoutChild(box, [&](Box&) { ++count; });
     return count;
   }
 
@@ -46,7 +46,7 @@ class Layouter {
     if (const float fixedLength = OnAxis(box.size, axis); fixedLength > 0) return fixedLength;
     if (!box.isPreferredSizeValid_[axis]) {
       const Box::WidgetComponents& components = box.GetWidgetComponents();
-      float content = components.flow ? components.flow->PreferredLength(box, axis) : 0;
+      float content = components.childArranger ? components.childArranger->PreferredLength(box, axis) : 0;
       for (const WidgetVisual* visual : components.visuals)
         content = std::max(content, OnAxis(visual->PreferredSize(axis == yAxis ? box.area_.Size().x : 0), axis));
       OnAxis(box.preferredSize_, axis) = content;
@@ -72,13 +72,14 @@ class Layouter {
       AddResized(box);
       if (const Box* parent = box.Parent()) AddResized(*parent);
     }
-    if (axis == yAxis) box.Owner().SetOrigin(box.layoutPosition_);
+    if (axis == yAxis) box.Owner().SetPositionOffset(box.layoutPosition_);
     if (!box.isDirty_ && !box.hasDirtyDescendant_) return;
 
-    const Flow* flow = box.GetWidgetComponents().flow;
-    if (flow) flow->PlaceChildren(box, axis);
+    const ChildArranger* childArranger = box.GetWidgetComponents().childArranger;
+    if (childArranger) childArranger->PlaceChildren(box, axis);
     for (const Object* object : box.Owner().Children())
-      if (Box* child = object->IsActive() ? Box::Find(*object) : nullptr; child && (!flow || child->ignoreLayout))
+      if (Box* child = object->IsActive() ? Box::Find(*object) : nullptr;
+          child && (!childArranger || child->ignoreLayout))
         PlaceByAnchor(*child, axis, GetSpan(box.area_, axis));
     if (axis == yAxis) box.isDirty_ = box.hasDirtyDescendant_ = false;
   }
@@ -141,15 +142,15 @@ class Layouter {
 
 namespace {
 // Returns the length of a Row or Column on `axis`. `mainAxis` is x in a Row and y in a Column.
-float GetPreferredFlowLength(const Flow& flow, const Box& box, int mainAxis, int axis) {
+float GetPreferredLineLength(const ChildArranger& childArranger, const Box& box, int mainAxis, int axis) {
   float totalLength = 0, maxLength = 0;
   int childCount = 0;
-  Layouter::ForEachArranged(box, [&](Box& child) {
+  Layouter::ForEachLayoutChild(box, [&](Box& child) {
     const float length = Layouter::PreferredLength(child, axis);
     totalLength += length, maxLength = std::max(maxLength, length), ++childCount;
   });
-  const float padding = OnAxis(flow.padding.min, axis) + OnAxis(flow.padding.max, axis);
-  const float totalSpacing = std::max(0, childCount - 1) * OnAxis(flow.spacing, axis);
+  const float padding = OnAxis(childArranger.padding.min, axis) + OnAxis(childArranger.padding.max, axis);
+  const float totalSpacing = std::max(0, childCount - 1) * OnAxis(childArranger.spacing, axis);
   return padding + (axis == mainAxis ? totalLength + totalSpacing : maxLength);
 }
 
@@ -166,10 +167,11 @@ void PlaceInCell(Box& child, int axis, Span span, float align) {
   Layouter::Place(child, axis, {span.low + offset, span.high + offset});
 }
 
-void PlaceChildrenInLine(const Flow& flow, const Box& box, int mainAxis, int axis) {
-  const Span span = RemoveMargin(GetSpan(Layouter::Area(box), axis), flow.padding, axis);
+void PlaceChildrenInLine(const ChildArranger& childArranger, const Box& box, int mainAxis, int axis) {
+  const Span span = RemoveMargin(GetSpan(Layouter::Area(box), axis), childArranger.padding, axis);
   if (axis != mainAxis) {
-    Layouter::ForEachArranged(box, [&](Box& child) { PlaceInCell(child, axis, span, OnAxis(flow.align, axis)); });
+    Layouter::ForEachLayoutChild(
+        box, [&](Box& child) { PlaceInCell(child, axis, span, OnAxis(childArranger.align, axis)); });
     return;
   }
   // The base length of a flexible child is its `size`, not the length of its content. If a row is too long, its labels
@@ -180,19 +182,20 @@ void PlaceChildrenInLine(const Flow& flow, const Box& box, int mainAxis, int axi
     if (child.flexible > 0) return OnAxis(child.size, axis);
     return Layouter::PreferredLength(child, axis) * (textRatio < 1 && isText(child) ? textRatio : 1);
   };
-  const float spacing = OnAxis(flow.spacing, axis);
+  const float spacing = OnAxis(childArranger.spacing, axis);
   float freeLength = span.Length() + spacing, flexibleSum = 0;
-  Layouter::ForEachArranged(
+  Layouter::ForEachLayoutChild(
       box, [&](Box& child) { freeLength -= getBaseLength(child) + spacing, flexibleSum += child.flexible; });
   if (mainAxis == xAxis && flexibleSum == 0 && freeLength < -1) {
     float textLength = 0;
-    Layouter::ForEachArranged(box, [&](Box& child) { textLength += isText(child) ? getBaseLength(child) : 0; });
+    Layouter::ForEachLayoutChild(box, [&](Box& child) { textLength += isText(child) ? getBaseLength(child) : 0; });
     if (textLength > 0)
       textRatio = std::max(0.f, 1 + freeLength / textLength), freeLength = std::min(0.f, freeLength + textLength);
   }
-  float offset =
-      flexibleSum > 0 ? 0 : freeLength * (mainAxis == xAxis ? OnAxis(flow.align, axis) : 1 - OnAxis(flow.align, axis));
-  Layouter::ForEachArranged(box, [&](Box& child) {
+  float offset = flexibleSum > 0 ? 0
+                                 : freeLength * (mainAxis == xAxis ? OnAxis(childArranger.align, axis)
+                                                                   : 1 - OnAxis(childArranger.align, axis));
+  Layouter::ForEachLayoutChild(box, [&](Box& child) {
     const float length =
         std::max(0.f, getBaseLength(child) + (flexibleSum > 0 ? freeLength * child.flexible / flexibleSum : 0));
     const float low =
@@ -203,10 +206,10 @@ void PlaceChildrenInLine(const Flow& flow, const Box& box, int mainAxis, int axi
 }
 }  // namespace
 
-float Row::PreferredLength(const Box& box, int axis) const { return GetPreferredFlowLength(*this, box, xAxis, axis); }
+float Row::PreferredLength(const Box& box, int axis) const { return GetPreferredLineLength(*this, box, xAxis, axis); }
 void Row::PlaceChildren(const Box& box, int axis) const { PlaceChildrenInLine(*this, box, xAxis, axis); }
 float Column::PreferredLength(const Box& box, int axis) const {
-  return GetPreferredFlowLength(*this, box, yAxis, axis);
+  return GetPreferredLineLength(*this, box, yAxis, axis);
 }
 void Column::PlaceChildren(const Box& box, int axis) const { PlaceChildrenInLine(*this, box, yAxis, axis); }
 
@@ -222,17 +225,17 @@ int Grid::GetColumnCount(const Box& box, int childCount) const {
 float Grid::GetRowHeight(const Box& box) const {
   float height = cell.y;
   if (height <= 0)
-    Layouter::ForEachArranged(box,
-                              [&](Box& child) { height = std::max(height, Layouter::PreferredLength(child, yAxis)); });
+    Layouter::ForEachLayoutChild(
+        box, [&](Box& child) { height = std::max(height, Layouter::PreferredLength(child, yAxis)); });
   return height;
 }
 
 float Grid::PreferredLength(const Box& box, int axis) const {
-  const int childCount = Layouter::CountArranged(box);
+  const int childCount = Layouter::CountLayoutChildren(box);
   int cellCount = columns > 0 ? columns : childCount;
   float cellLength = cell.x;
   if (axis == xAxis && cellLength <= 0)
-    Layouter::ForEachArranged(
+    Layouter::ForEachLayoutChild(
         box, [&](Box& child) { cellLength = std::max(cellLength, Layouter::PreferredLength(child, xAxis)); });
   if (axis == yAxis) {
     const int columnCount = GetColumnCount(box, childCount);
@@ -244,7 +247,7 @@ float Grid::PreferredLength(const Box& box, int axis) const {
 }
 
 void Grid::PlaceChildren(const Box& box, int axis) const {
-  const int childCount = Layouter::CountArranged(box), columnCount = GetColumnCount(box, childCount),
+  const int childCount = Layouter::CountLayoutChildren(box), columnCount = GetColumnCount(box, childCount),
             rowCount = (childCount + columnCount - 1) / columnCount;
   const int cellCount = axis == xAxis ? columnCount : rowCount;
   const float totalSpacing = std::max(0, cellCount - 1) * OnAxis(spacing, axis);
@@ -254,7 +257,7 @@ void Grid::PlaceChildren(const Box& box, int axis) const {
                                          : std::max(0.f, (span.Length() - totalSpacing) / cellCount);
   const float freeLength = span.Length() - cellCount * cellLength - totalSpacing;
   int index = 0;
-  Layouter::ForEachArranged(box, [&](Box& child) {
+  Layouter::ForEachLayoutChild(box, [&](Box& child) {
     const int cellIndex = axis == xAxis ? index % columnCount : index / columnCount;
     ++index;
     const float offset = cellIndex * (cellLength + OnAxis(spacing, axis));
@@ -311,16 +314,16 @@ Canvas* Box::GetCanvas() const {
 // Returns the components of this object, sorted by kind.
 const Box::WidgetComponents& Box::GetWidgetComponents() const {
   const std::vector<Component*>& all = Owner().Components();
-  for (; widgetComponents_.componentCount < all.size(); ++widgetComponents_.componentCount) {
-    Component* component = all[widgetComponents_.componentCount];
+  for (; widgetComponents_.checkedComponentCount < all.size(); ++widgetComponents_.checkedComponentCount) {
+    Component* component = all[widgetComponents_.checkedComponentCount];
     if (auto* visual = dynamic_cast<WidgetVisual*>(component))
       widgetComponents_.visuals.push_back(visual);
     else if (auto* target = dynamic_cast<TouchTarget*>(component))
       widgetComponents_.touchTargets.push_back(target);
     else if (auto* worldVisual = dynamic_cast<Visual*>(component))
       widgetComponents_.worldVisuals.push_back(worldVisual);
-    else if (auto* flow = dynamic_cast<Flow*>(component))
-      widgetComponents_.flow = flow;
+    else if (auto* childArranger = dynamic_cast<ChildArranger*>(component))
+      widgetComponents_.childArranger = childArranger;
     else if (auto* canvas = dynamic_cast<Canvas*>(component))
       widgetComponents_.canvas = canvas;
   }
@@ -334,7 +337,7 @@ void Box::MarkLayoutDirty() {
     box.isDirty_ = true, box.isPreferredSizeValid_[0] = box.isPreferredSizeValid_[1] = false, topmostDirtyBox = &box;
   };
   markDirty(*this);
-  for (Box* parent = Parent(); parent && parent->GetWidgetComponents().flow && !topmostDirtyBox->ignoreLayout;
+  for (Box* parent = Parent(); parent && parent->GetWidgetComponents().childArranger && !topmostDirtyBox->ignoreLayout;
        parent = parent->Parent()) {
     markDirty(*parent);
     const bool hasFixedSize = parent->size.x > 0 && parent->size.y > 0;
@@ -362,9 +365,9 @@ bool Box::IsDrawnInFrontOf(const Box& other) const {
 }
 
 void Box::OnHidden() {
-  if (!GetWidgetComponents().touchTargets.empty()) Button::DelayTapsOnUncoveredButtons(*this);
+  if (!GetWidgetComponents().touchTargets.empty()) Button::BrieflyIgnoreTapsOnUncoveredButtons(*this);
   Box* shownParent = Owner().Parent()->IsShown() ? Parent() : nullptr;
-  const bool isArrangedByParent = shownParent && shownParent->GetWidgetComponents().flow;
+  const bool isArrangedByParent = shownParent && shownParent->GetWidgetComponents().childArranger;
   if (isArrangedByParent) shownParent->MarkLayoutDirty();
 }
 
@@ -388,14 +391,14 @@ void Box::SetAnchor(Anchor newValue) {
   MarkLayoutDirty();
 }
 
-void Box::SetCornerOffsets(Vec2 lowerLeftOffset, Vec2 upperRightOffset) {
-  const Vec2 stretchedSize = upperRightOffset - lowerLeftOffset;
+void Box::SetCornerOffsetsFromAnchor(Vec2 lowerLeftOffset, Vec2 upperRightOffset) {
+  const Vec2 cornerDistance = upperRightOffset - lowerLeftOffset;
   margin = {lowerLeftOffset, -upperRightOffset};
   position = {};
   for (int axis = 0; axis < 2; ++axis) {
     if (Layouter::Stretches(*this, axis)) continue;
-    OnAxis(size, axis) = OnAxis(stretchedSize, axis);
-    OnAxis(position, axis) = OnAxis(lowerLeftOffset, axis) + OnAxis(pivot, axis) * OnAxis(stretchedSize, axis);
+    OnAxis(size, axis) = OnAxis(cornerDistance, axis);
+    OnAxis(position, axis) = OnAxis(lowerLeftOffset, axis) + OnAxis(pivot, axis) * OnAxis(cornerDistance, axis);
   }
   MarkLayoutDirty();
 }
@@ -437,15 +440,15 @@ Matrix Canvas::View() {
   return {scale, 0, 0, scale, Screen::Get().size * 0.5f};
 }
 
-bool Codec<Anchor>::Read(Anchor& value, const DataNode& node, DataStyle style) {
+bool Codec<Anchor>::Read(Anchor& value, const DataNode& node, DataSource source) {
   if (!node.IsList()) return false;
   if (node.CountChildren() != 2) {
     Rect part;
-    if (!::Read(part, node, style)) return false;
+    if (!::Read(part, node, source)) return false;
     value = {part.min, part.max};
     return true;
   }
-  if (!::Read(value.min, node, style)) return false;
+  if (!::Read(value.min, node, source)) return false;
   value.max = value.min;
   return true;
 }

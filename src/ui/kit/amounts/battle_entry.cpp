@@ -10,7 +10,7 @@
 #include "platform/analytics.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 
 namespace {
 bool IsBattleOpen(const BattleEntry& entry) {
@@ -30,7 +30,8 @@ void SendBattleStartStatistics(const BattleEntry& entry) {
                             : entry.currency == CurrencyType::Ad     ? "AdsRV"
                                                                      : "Ticket";
   if (battle.stageType == StageType::Normal)
-    Hooks::Get().SendStageLog(fmt::format("{}_{}", battle.chapterNo, battle.stageNo), Name(battle.stageType), "start");
+    GameCallbacks::Get().SendStageLog(fmt::format("{}_{}", battle.chapterNo, battle.stageNo), Name(battle.stageType),
+                                      "start");
   if (battle.stageType == StageType::Dungeon_InfinityTower)
     NorvaneBigQ::SendEventLog("InfinityTowerGameStart", paymentName, playerLevel, stageNo, lastClearedStage);
   if (battle.stageType == StageType::Dungeon_Rift)
@@ -45,18 +46,18 @@ void LogDungeonEntry(const BattleEntry& entry) {
     Analytics::LogDesignEvent(fmt::format("Dungeon:{}:{}", Name(type), entry.setup.stageNo));
 }
 
-// Must be called only if the player can't pay. In this case, Pay takes nothing and opens a shop.
-void OpenShopForMissingCurrency(const BattleEntry& entry) { entry.Pay(); }
+// Must be called only if the player can't pay. In this case, PayEntryFee takes nothing and opens a shop.
+void OpenShopForMissingCurrency(const BattleEntry& entry) { entry.PayEntryFee(); }
 }  // namespace
 
 void RequireAffordableEntry(const BattleEntry& entry, std::function<void()> onReady) {
   if (!IsBattleOpen(entry)) return;
-  if (!entry.CanPay()) return OpenShopForMissingCurrency(entry);
+  if (!entry.CanPayEntryFee()) return OpenShopForMissingCurrency(entry);
   if (entry.currency != CurrencyType::Ad) return onReady();
   const GameStep previousScene = Session::Current().GameStep;
   AdsManager::Instance()->ShowRewardVideo([entry, previousScene, onReady = std::move(onReady)](bool isWatched) {
     const bool hasLeftScene = Session::Current().IsLoading || Session::Current().GameStep != previousScene;
-    if (isWatched && !hasLeftScene && IsBattleOpen(entry) && entry.CanPay()) onReady();
+    if (isWatched && !hasLeftScene && IsBattleOpen(entry) && entry.CanPayEntryFee()) onReady();
   });
 }
 
@@ -73,8 +74,8 @@ void EnterBattle(const BattleEntry& entry) {
     }
     SceneChanger::Get().ChangeToBattle(entry.setup);
     SceneChanger::Get().onBattleLoaded = [entry] {
-      if (entry.Pay())
-        SendBattleStartStatistics(entry);  // after Pay, because the statistics also contain the spent amount
+      if (entry.PayEntryFee())
+        SendBattleStartStatistics(entry);  // after PayEntryFee, because the statistics also contain the spent amount
     };
   });
 }

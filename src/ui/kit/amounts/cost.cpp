@@ -133,7 +133,7 @@ void UICost::ShowIconAndText(CurrencyType currency, std::string_view text, bool 
 }
 
 void UICost::UpdateButtonStyle() {
-  Button* button = Owner().GetInParents<Button>();
+  Button* button = Owner().GetInSelfOrParents<Button>();
   const Image* image = button ? button->Owner().Get<Image>() : nullptr;
   const bool isOnButton = image && image->picture.starts_with("ui/button");
   const bool isButtonDisabled = isOnButton && image->picture == "ui/button-off";

@@ -1,7 +1,7 @@
 // A list of groups of cells, each with a title line. It needs a List on the same object, with the row layout
 // layouts/kit/group-line or another layout with the same widgets:
 //
-//   {"name": "Heroes", "List": {"row": "layouts/kit/group-line"},
+//   {"name": "Heroes", "List": {"rowTemplate": "layouts/kit/group-line"},
 //     "UIGroupedList": {"cellLayout": "layouts/cells/hero-slot"}}
 //
 //   Heroes->Show({{"My heroes", 12, "12/33"}, {"Still out there", 21}},

@@ -2,7 +2,7 @@
 // claim are at the top of the list, and finished goals at the end. When the player claims a reward, the row stays at
 // its position.
 //
-//   {"name": "Goals", "Box": {...}, "List": {"row": "layouts/kit/goal-row"}, "UIGoalList": {}}
+//   {"name": "Goals", "Box": {...}, "List": {"rowTemplate": "layouts/kit/goal-row"}, "UIGoalList": {}}
 //
 //   Goals->Show(ids, [](int id) { return Goal{...}; },
 //               [](int id, Vec2 position, auto onConfirmed) { return Claims::ClaimAllAchievements(..., onConfirmed);

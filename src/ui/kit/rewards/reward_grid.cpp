@@ -97,7 +97,7 @@ bool UIItem_RewardGrid::HasCell(CurrencyType type) {
 }
 
 bool UIItem_RewardGrid::AreSameItemsStacked(CurrencyType type) const {
-  return Function::IsHero(type) ? stacksSameHeroes_ : !Function::HasAmount(type) && stacksSameRelics_;
+  return Function::IsHero(type) ? stacksSameHeroes_ : !Function::IsValueAnAmount(type) && stacksSameRelics_;
 }
 
 float UIItem_RewardGrid::Show() {
@@ -218,7 +218,7 @@ Object& UIItem_RewardGrid::AddCell(const std::string& layout) {
   tween.SetCallback([this, &wrapper, &cell] {
     // Scrolls to the cell that has just appeared.
     if (auto* scroll = Owner().Get<Scroll>(); scroll && !scroll->IsDragging())
-      scroll->ScrollSmoothlyTo(scroll->GetScrollPositionToShow(*Box::Find(wrapper), {0.5f, 0.4f}));
+      scroll->ScrollSmoothlyTo(scroll->GetScrollRatioToShow(*Box::Find(wrapper), {0.5f, 0.4f}));
     if (auto* sparks = wrapper.Find<Particles>("Sparks")) sparks->Play();
     if (auto* amount = cell.Get<UIItem_Currency_RewardReceive>()) amount->CountUp();
     for (auto* animatedHero : cell.GetAllInTree<UIItem_Character_SkeletonPosition>())
@@ -267,7 +267,7 @@ void UIItem_RewardGrid::OnRewardEffect() {
 void UIItem_RewardGrid::SetIngredientDoubleReward() {
   const bool wasDoubled = std::exchange(areIngredientsDoubled_, true);
   if (wasDoubled) return;
-  const DelayedRewards doubledRewards = UserResourceManager::GrantIngredientsAndStonesAgain(rewards_, logEventName_);
+  const FlyingRewards doubledRewards = UserResourceManager::GrantIngredientsAndStonesAgain(rewards_, logEventName_);
   rewardsToFlyToCounters_.insert(rewardsToFlyToCounters_.end(), doubledRewards.begin(), doubledRewards.end());
   for (const auto& [type, entries] : rewards_) {
     const bool isTypeDoubled = Function::IsIngredient(type) || Function::IsStone(type);

@@ -69,7 +69,7 @@ class UIItem_RewardGrid : public UIPart {
   std::string logEventName_;
   bool stacksSameHeroes_ = false, stacksSameRelics_ = false, areIngredientsDoubled_ = false;
   RewardLists rewards_;
-  DelayedRewards rewardsToFlyToCounters_;  // rewards that the shown currencies don't include before OnRewardEffect
+  FlyingRewards rewardsToFlyToCounters_;  // rewards that the shown currencies don't include before OnRewardEffect
   OrderedMap<CurrencyType, std::vector<Handle<UIItem_Currency_RewardReceive>>> currencyCells_;
   std::vector<Object*> rowsByCellIndex_;
   int cellCount_ = 0;

@@ -75,7 +75,7 @@ void UIPopup_GameLogin::OnEnter(int loginOccasion, std::function<void(int)> call
   loginOccasion_ = loginOccasion;
   isSigningIn_ = false;
   const NorvaneServiceInfo& settings = *NorvaneServiceInfo::Instance();
-  const auto isSupported = [](LoginType login) { return bool(SignInService::Get(login).requestLogin); };
+  const auto isSupported = [](LoginType login) { return bool(SignInService::Get(login).loginFunction); };
   buttonLoginGPG->SetActive(isSupported(LoginType::platform));
   const bool hasGoogle = isSupported(LoginType::google) && settings.UseGoogleLogin;
   const bool hasFacebook = isSupported(LoginType::facebook) && settings.UseFacebookLogin;

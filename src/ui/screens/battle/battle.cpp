@@ -223,7 +223,9 @@ void UIInGame::OnEnter() {
   Refresh();
   for (IUIController* controller : controllers_) controller->OnEnter();
   InGameCameraController& camera = *InGameStage::Instance()->Camera;
-  camera.getCollectTarget = [&camera] { return camera.ToWorld(UIInGame_PortraitController::Instance()->ItemTarget()); };
+  camera.getCollectedItemTarget = [&camera] {
+    return camera.ToWorld(UIInGame_PortraitController::Instance()->ItemTarget());
+  };
   SubscribeToBattle();
 }
 

@@ -81,7 +81,7 @@ void UIPopup_Dungeon::SetReward() {
 // Shows the previous level. The enter button then reacts to taps at once, without its usual delay.
 void UIPopup_Dungeon::OnClick_PrevLevel() {
   SetLevel(Level - 1);
-  go_EnableEnter->Get<Button>()->AcceptTapsNow();
+  go_EnableEnter->Get<Button>()->EndTapDelay();
 }
 
 void UIPopup_Dungeon::OnClick_Enter() {

@@ -58,6 +58,6 @@ void UIPopup_Dungeon_HeroStone_Info::OnClickUserCurrencyBtn() {
   constexpr double purchaseCooldownSeconds = 0.4;
   const double now = GetWorld().time.real;
   if (now < purchaseCooldownEnd_) return;
-  const bool wasBought = DungeonRewards::BuyNextFeaturedStone();
+  const bool wasBought = DungeonRewards::PayToChangeFeaturedStone();
   if (wasBought) purchaseCooldownEnd_ = now + purchaseCooldownSeconds;
 }

@@ -148,9 +148,9 @@ void UIPopup_InfinityTower::StartDungeon(const BattleEntry& entry) {
     constexpr float toastHeightRatio = 0.83f;
     return (void)UIPopup_GeneralNotify::Open(GetDungeonLockText(towerDungeon, nextFloor_), toastHeightRatio);
   }
-  if (!entry.CanPay()) {
-    // Pay takes nothing if the player doesn't have enough.
-    const auto openShopForMissingCurrency = [&] { entry.Pay(); };
+  if (!entry.CanPayEntryFee()) {
+    // PayEntryFee takes nothing if the player doesn't have enough.
+    const auto openShopForMissingCurrency = [&] { entry.PayEntryFee(); };
     return openShopForMissingCurrency();
   }
   isEntryAnimationPlaying_ = true;

@@ -138,7 +138,7 @@ void UIPopup_InfinityTowerWorldRank::OnEnter() {
     UserRankInfo player = GetPlayerRankInfo(tower.Rank, clearedFloors);
     if (rankList.outcome == Outcome::Done) tower.SetInfinityTowerRank(InsertPlayerAndGetRank(rankList.entries, player));
     std::vector<RequiredScore> requiredScores;
-    if (!HasServer(Server::Board))
+    if (!HasServer(Server::TowerLeaderboard))
       for (const int rank : {10, 50, 100, 200, 500, 1000})
         requiredScores.push_back({rank, LocalLeaderboards::GetMinFloorsForRank(rank)});
     self->Show(rankList.entries, player, std::move(requiredScores));

@@ -29,7 +29,7 @@ std::string GetWeekText(const char* textKey, int weekNo) {
 void GivePreviousWeekRewards(const RiftRankState& riftState, bool isRiftPanelVisible) {
   const Session& session = Session::Current();
   const bool canShowRewards =
-      isRiftPanelVisible && session.IsInDiner() && session.CurrentTutorial == TutorialType::None;
+      isRiftPanelVisible && session.IsInRestaurant() && session.CurrentTutorial == TutorialType::None;
   const bool areRewardsSentByMail = !canShowRewards;
   RiftResult result = RiftResult::Claim(riftState.prevWeekNo, riftState.prevWeekRank, riftState.prevWeekScore,
                                         riftState.weekNo, areRewardsSentByMail);

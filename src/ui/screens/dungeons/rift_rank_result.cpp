@@ -24,7 +24,7 @@ void UIPopup_RiftWorldRankResult::OnEnter(RiftResult result) {
   constexpr float secondsAfterRewards = 0.2f;
   m_tween_Button->startDelay = result.rewards.empty() ? 0 : m_rewardGrid->Show() + secondsAfterRewards;
   m_tween_Button->Play();
-  rewardsToShowOnExit_ = std::move(result.delayedRewards);
+  rewardsToShowOnExit_ = std::move(result.flyingRewards);
 }
 
 void UIPopup_RiftWorldRankResult::OnExit() {
@@ -33,7 +33,8 @@ void UIPopup_RiftWorldRankResult::OnExit() {
 }
 
 void UIPopup_RiftWorldRankResult::Destroy() {
-  if (Session::Current().IsInDiner() && RankDataManager::Instance()->currentState.IsOpen()) UIPopup_SpicyRift::Open();
+  if (Session::Current().IsInRestaurant() && RankDataManager::Instance()->currentState.IsOpen())
+    UIPopup_SpicyRift::Open();
 }
 
 void UIPopup_RiftWorldRankResult::OnClick_SkipDelays() {

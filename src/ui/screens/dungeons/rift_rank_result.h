@@ -23,5 +23,5 @@ class UIPopup_RiftWorldRankResult : public UIPopup<UIPopup_RiftWorldRankResult> 
   WIDGET(UIItem_RewardGrid, m_rewardGrid)
   WIDGET(TweenScale, m_tween_Button)
   CLICKS(OnClick_SkipDelays)
-  DelayedRewards rewardsToShowOnExit_;
+  FlyingRewards rewardsToShowOnExit_;
 };

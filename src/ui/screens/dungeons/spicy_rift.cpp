@@ -151,7 +151,7 @@ void UIPopup_SpicyRift::ShowRankers(const std::vector<UserRankInfo>& entries) {
 void UIPopup_SpicyRift::SelectStone(int stoneLevel) {
   SelectedStone = stoneLevel;
   RefreshStoneList();
-  m_go_ButtonRiftStart_Enable->Get<Button>()->AcceptTapsNow();
+  m_go_ButtonRiftStart_Enable->Get<Button>()->EndTapDelay();
 }
 
 void UIPopup_SpicyRift::RefreshStoneList() {

@@ -5,12 +5,12 @@
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/battle_entry.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/language.h"
 
 bool HasTicketElseOfferTickets(StageType dungeon) {
   if (CanPayDungeonEntry(dungeon)) return true;
-  const bool hasOpenedOffer = Hooks::Get().CheckPackage_DungeonPackage_Ticket(dungeon);
+  const bool hasOpenedOffer = GameCallbacks::Get().TryOfferDungeonTickets(dungeon);
   if (!hasOpenedOffer) ShowToast(Translate("Desc_DungeonTicketSoldout"));
   return false;
 }
@@ -22,5 +22,5 @@ void OfferTicketsOnceADay(StageType dungeon) {
   const bool wasOfferedToday = shop.IsOpenDungeonPackagePopup(dungeon);
   if (wasOfferedToday || CanPayDungeonEntry(dungeon)) return;
   shop.SetOpenDungeonPackagePopup(dungeon);
-  Hooks::Get().CheckPackage_DungeonPackage_Ticket(dungeon);
+  GameCallbacks::Get().TryOfferDungeonTickets(dungeon);
 }

@@ -98,7 +98,7 @@ void UIPopup_QuestList_DailyQuest::RefreshDailyQuest() {
     chest.Owner().Find<Label>("txt_Value")->SetText(std::to_string(neededPoints));
     const bool isClaimed = GetDailyQuests().IsReceiveDailyQuestReward(neededPoints);
     const auto claimAllChests = [] {
-      const CombinedRewardPopup rewardPopupCombiner([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+      const RewardPopupCombiner rewardPopupCombiner([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
       for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
         Claims::ClaimDailyChest(row.PointCount);
     };

@@ -58,7 +58,7 @@ class UIPassPopup : public IUIPopup {
 
 class UIPopup_LevelUpPass : public UIPopup<UIPopup_LevelUpPass, UIPassPopup> {
  private:
-  const RewardTrack& GetRewardTrack() const override { return RewardTrack::OfLevels(); }
+  const RewardTrack& GetRewardTrack() const override { return RewardTrack::OfLevelPass(); }
   void RefreshHeader() override;
   WIDGET(Label, txt_Level)
   WIDGET(Image, img_LevelGauge)
@@ -67,7 +67,7 @@ class UIPopup_LevelUpPass : public UIPopup<UIPopup_LevelUpPass, UIPassPopup> {
 
 class UIPopup_InfinityTowerPass : public UIPopup<UIPopup_InfinityTowerPass, UIPassPopup> {
  private:
-  const RewardTrack& GetRewardTrack() const override { return RewardTrack::OfTower(); }
+  const RewardTrack& GetRewardTrack() const override { return RewardTrack::OfTowerPass(); }
   void RefreshHeader() override;
   void OnClick_BMRewardClaimAll();
   WIDGET(Object, go_BMRewardClaimAllButton)

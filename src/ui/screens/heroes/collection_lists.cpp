@@ -96,7 +96,7 @@ void UIOutGame_Collection_Page_Relic::Refresh() {
   emptySpace.SetActive(isShortList);
   const float listHeight = recycleList->lineHeight * float(lineCount);
   const Vec2 lowerLeftOffset{16, 18}, upperRightOffset{-16, -32 - listHeight};
-  Box::GetOrAdd(emptySpace).SetCornerOffsets(lowerLeftOffset, upperRightOffset);
+  Box::GetOrAdd(emptySpace).SetCornerOffsetsFromAnchor(lowerLeftOffset, upperRightOffset);
   const UIGroupedList::Group groupWithoutTitle{.title = "", .count = relicCount};
   recycleList->Show({groupWithoutTitle}, [this, listedRelics = std::move(listedRelics)](Object& cell, int, int index) {
     cell.Get<UIItem_Slot_Relic>()->Initialize(listedRelics[size_t(index)].relicKey, byOwnedRelicKey, visibleSlotParts,

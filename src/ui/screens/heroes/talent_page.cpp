@@ -173,7 +173,7 @@ void UIOutGame_MenuPage_Talent::FinishOpeningChest() {
   const bool wasChestOpening = std::exchange(upgradeThatOpensChest_.milestone, 0) != 0;
   if (!wasChestOpening) return;
   const Vec2 screenCenter;
-  UserResourceManager::OnRewardEffect(upgradeThatOpensChest_.delayedRewards, screenCenter);
+  UserResourceManager::OnRewardEffect(upgradeThatOpensChest_.flyingRewards, screenCenter);
   if (UIOutGame* menuFrame = UIOutGame::Instance()) menuFrame->SetActiveTouch(true);
   talentReward->ShowNextChest();
   Refresh();

@@ -9,7 +9,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/language.h"
 #include "tables/palette.h"
 #include "tables/restaurant.h"
@@ -88,7 +88,7 @@ void UIItem_Main_IngredientList::RefreshAllIngredient() {
   const bool hasNoIngredients = total == 0;
   const bool hasJustRunOut = hasNoIngredients && !go_IngredientRunOut->IsActive();
   constexpr bool onStart = false;
-  if (hasJustRunOut) Hooks::Get().CheckOnEnterOutGamePage(onStart);
+  if (hasJustRunOut) GameCallbacks::Get().CheckOnEnterOutGamePage(onStart);
   go_IngredientRunOut->SetActive(hasNoIngredients);
   if (go_IngredientBubble->IsActive()) RefreshDetailList();
 }

@@ -22,7 +22,7 @@
 #include "playerdata/rules/claims.h"
 #include "playerdata/rules/reward_track.h"
 #include "playerdata/rules/speed_up.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "playerdata/saving/player_signals.h"
 #include "shop/crystal_jar.h"
 #include "tables/dungeon.h"
@@ -119,8 +119,8 @@ const MainButtonBehavior behaviors[] = {
      }},
     {Kind::Inventory, ReturnTrue, ReturnFalse, "UIPopup_Inventory"},
     {Kind::LevelUpPass, [] { return UserDataManager::Level() >= GameConfigManager::Instance()->LevelUpPass_OpenLevel; },
-     [] { return !RewardTrack::OfLevels().HasPass() || RewardTrack::OfLevels().CanClaimAny(); }, "UIPopup_LevelUpPass",
-     [] { return std::vector{&PlayerDataChanged(PlayerTopic::Level)}; }},
+     [] { return !RewardTrack::OfLevelPass().HasPass() || RewardTrack::OfLevelPass().CanClaimAny(); },
+     "UIPopup_LevelUpPass", [] { return std::vector{&PlayerDataChanged(PlayerTopic::Level)}; }},
     {Kind::Mail, IsAttendanceStarted,
      [] {
        return !UserDataManager::UserMailData.LocalRewardInfoList.empty() ||
@@ -150,7 +150,7 @@ const MainButtonBehavior behaviors[] = {
     {Kind::Setting, ReturnTrue, ReturnFalse, "UIPopup_Setting"},
     {Kind::SpeedUp, IsTutorialStarted<TutorialType::Tutorial_SpeedUp_OutGame>, ReturnFalse, ""},
 };
-static_assert(std::size(behaviors) + 1 == members<Kind>.size(), "each button needs a behavior");  // except None
+static_assert(std::size(behaviors) + 1 == enumValues<Kind>.size(), "each button needs a behavior");  // except None
 }  // namespace
 
 const MainButtonBehavior& UIOutGame_MainButton::GetBehavior() const {
@@ -338,7 +338,7 @@ void UIOutGame_MenuPage_Main_Button_SpeedUp::OnClick_Button() {
 void UIOutGame_MenuPage_Main_Button_CrystalJar::Refresh() {
   UIOutGame_MainButton::Refresh();
   if (UserDataManager::UserShopData.ActiveCrystalJarState < 1) return;
-  for (size_t i = 0; i < go_Steps.size(); ++i) go_Steps[i].SetActive(i == GetCrystalJarSpriteIndex());
+  for (size_t i = 0; i < go_Steps.size(); ++i) go_Steps[i].SetActive(i == GetCrystalJarFillStage());
   constexpr int halfFullStep = 1, fullStep = 2;
   const bool canBuyCrystals = CanBuyCrystalJar(halfFullStep) || CanBuyCrystalJar(fullStep);
   go_Noti->SetActive(canBuyCrystals);

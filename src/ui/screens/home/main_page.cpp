@@ -56,7 +56,7 @@ void UIOutGame_MenuPage_Main::OnClick_Bell() {
   const OutGameStage* restaurant = OutGameStage::Instance();
   const auto isMissing = [&](FacilityType type) { return restaurant->Interact.GetInteractObjectCount(type) < 1; };
   const char* textKey = "Desc_RestaurantBell";
-  if (!restaurant || restaurant->Ingredient.GetCraftableRandomFoods() == CurrencyType::None)
+  if (!restaurant || restaurant->IngredientStock.GetCraftableRandomFoods() == CurrencyType::None)
     textKey = "Desc_RestaurantBell_Empty";
   else if (isMissing(FacilityType::FirePit) || isMissing(FacilityType::Table))
     textKey = "Desc_RestaurantBell_Unbuilt";

@@ -13,7 +13,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "playerdata/saving/player_signals.h"
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
@@ -179,7 +179,7 @@ void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool skipAnim
   for (UIOutGame_MenuButton* button : buttons_)
     button->menuType == menuType ? button->OnFocus(skipAnimation) : button->OnRelease();
   constexpr bool onStart = false;
-  if (!Session::Current().IsLoading) Hooks::Get().CheckOnEnterOutGamePage(onStart);
+  if (!Session::Current().IsLoading) GameCallbacks::Get().CheckOnEnterOutGamePage(onStart);
   SoundManager::Instance()->SetMuteSound();
 }
 
@@ -192,9 +192,9 @@ Routine UIOutGame_NavigatorController::OpenPopupUnlessTutorialStarts(std::functi
   const TutorialType previousTutorial = Session::Current().CurrentTutorial;
   const int previousPopupCount = OpenPopupCount();
   UserDataManager::UserResourceData.SyncDelayedCurrency();
-  Hooks::Get().SkipTutorialDelay();
+  GameCallbacks::Get().SkipTutorialDelay();
   co_await EndOfFrame();  // the level-up popup may still open in this frame
-  co_await Until([] { return !Hooks::Get().MayTutorialStart(); });
+  co_await Until([] { return !GameCallbacks::Get().MayTutorialStart(); });
   const bool hasTutorialStarted = Session::Current().CurrentTutorial != previousTutorial;
   const bool hasPopupOpened = OpenPopupCount() != previousPopupCount;
   if (!hasTutorialStarted && !hasPopupOpened) openPopup();

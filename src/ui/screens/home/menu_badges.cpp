@@ -44,12 +44,12 @@ bool HasDungeonBadge() {
         type != StageType::Dungeon_Rift || !UserDataManager::UserRiftData.RiftStoneDataDictionary.empty();
     return hasStone && CanPayDungeonEntry(type);
   };
-  return std::ranges::any_of(members<StageType>, canEnter);
+  return std::ranges::any_of(enumValues<StageType>, canEnter);
 }
 
 bool CanUpgradeAnyTalent() {
   const Table_Talent& talentTable = *Table_Talent::Instance();
-  for (const TalentUpgradeType type : members<TalentUpgradeType>) {
+  for (const TalentUpgradeType type : enumValues<TalentUpgradeType>) {
     const int level = UserDataManager::GetTalentLv(type);
     const TableTalentData* talentData = talentTable.GetTalentData(level);
     if (talentData && level < talentTable.GetTalentMaxLevel() &&
@@ -65,7 +65,8 @@ bool HasFreeOffer(bool isRecruit) {
   return std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [isRecruit](const TableShopPriceData& offer) {
     const bool isFree = offer.PriceType == CurrencyType::Ad || offer.PriceType == CurrencyType::Free ||
                         (offer.Cooltime > 0 && offer.PriceValue.empty());
-    const bool isRecruitOffer = !UserResourceManager::CanGrant(offer.RewardType);  // a recruit gives a random reward
+    const bool isRecruitOffer =
+        !UserResourceManager::CanGrantDirectly(offer.RewardType);  // a recruit gives a random reward
     const bool isAvailable = CanDeliverProduct(offer) && GetOfferCooldown(offer.ShopID) == 0;
     return isFree && isAvailable && isRecruitOffer == isRecruit;
   });

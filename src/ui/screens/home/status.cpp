@@ -9,7 +9,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "playerdata/saving/player_signals.h"
 #include "tables/game_config_manager.h"
 #include "ui/frame/popup.h"
@@ -23,12 +23,12 @@
 
 COMPONENT(UIOutGame_Status)
 
-static const bool areHooksSet = (
-    Hooks::Get().GetCurrencyTarget = [](CurrencyType type) -> Object* {
+static const bool areCallbacksSet = (
+    GameCallbacks::Get().GetCurrencyTarget = [](CurrencyType type) -> Object* {
       const UIOutGame_Status* status = UIOutGame_Status::Instance();
       return status ? status->GetCurrencyTarget(type) : nullptr;
     },
-    Hooks::Get().ActiveParticle =
+    GameCallbacks::Get().ActiveParticle =
         [](CurrencyType type) {
           if (UIOutGame_Status* status = UIOutGame_Status::Instance()) status->ActiveParticle(type);
         },
@@ -57,7 +57,7 @@ void UIOutGame_Status::OnEnter() {
       UserResourceManager::OnRefreshResource(CurrencyType::EnergyMax).Listen([this] { RefreshEnergyMax(); }));
 
   for (const PlayerTopic topic :
-       {PlayerTopic::Name, PlayerTopic::ProfileImage, PlayerTopic::ProfileNoti, PlayerTopic::Level})
+       {PlayerTopic::Name, PlayerTopic::ProfileImage, PlayerTopic::ProfileBadges, PlayerTopic::Level})
     activeSubscriptions_.push_back(PlayerDataChanged(topic).Listen([this] { RefreshProfile(); }));
   activeSubscriptions_.push_back(PlayerDataChanged(PlayerTopic::Exp).Listen([this] { RefreshExp(); }));
   RefreshProfile();

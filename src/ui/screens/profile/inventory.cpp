@@ -18,7 +18,7 @@ using enum CurrencyType;
 namespace {
 bool IsShownInInventory(CurrencyType type) {
   constexpr int firstLevel = 1;
-  for (const StageType dungeon : members<StageType>)
+  for (const StageType dungeon : enumValues<StageType>)
     if (dungeon > StageType::Normal && type == UserResourceManager::GetDungeonCurrencyType(dungeon))
       return Table_Dungeon::Instance()->IsOpenDungen(dungeon, firstLevel);
   switch (type) {
@@ -34,8 +34,8 @@ bool IsShownInInventory(CurrencyType type) {
     case InGameItem_Berserk: return UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem);
     default:
       const bool isIngredientFoodOrRecipe = type >= Ingd_Start;
-      return !isIngredientFoodOrRecipe && Function::HasAmount(type) && !Function::IsPermanent(type) &&
-             UserResourceManager::CanGrant(type);
+      return !isIngredientFoodOrRecipe && Function::IsValueAnAmount(type) && !Function::IsOwnedForever(type) &&
+             UserResourceManager::CanGrantDirectly(type);
   }
 }
 

@@ -57,7 +57,7 @@ void UIPopup_Profile_Mine::Initialize() {
   Listen(PlayerDataChanged(PlayerTopic::Exp), [this] { RefreshExp(); });
   Listen(PlayerDataChanged(PlayerTopic::Name), [this] { RefreshName(); });
   Listen(PlayerDataChanged(PlayerTopic::ProfileImage), [this] { RefreshImage(); });
-  Listen(PlayerDataChanged(PlayerTopic::ProfileNoti), [this] { RefreshNoti(); });
+  Listen(PlayerDataChanged(PlayerTopic::ProfileBadges), [this] { RefreshNoti(); });
 }
 
 void UIPopup_Profile_Mine::OnEnter() {

@@ -7,7 +7,7 @@
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/profile_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 #include "tables/profile.h"
@@ -160,7 +160,7 @@ void UIPopup_ProfileSelect::Initialize() {
   Pages->Initialize();
   for (UIPopup_ProfileSelect_Page* page : Pages->Owner().GetAllInTree<UIPopup_ProfileSelect_Page>(includeHidden))
     Listen(page->selectionChanged, [this] { RefreshButton(); });
-  Listen(PlayerDataChanged(PlayerTopic::ProfileNoti), [this] {
+  Listen(PlayerDataChanged(PlayerTopic::ProfileBadges), [this] {
     Pages->RefreshNoti();
     RefreshButton();
   });
@@ -190,7 +190,7 @@ void UIPopup_ProfileSelect::OnClick_Change() {
     for (const UIPopup_ProfileSelect_Page* page :
          Pages->Owner().GetAllInTree<UIPopup_ProfileSelect_Page>(includeHidden))
       page->ApplySelection();
-    Hooks::Get().RequestUpdateUserInfo();
+    GameCallbacks::Get().RequestUpdateUserInfo();
   }
   Close();
 }

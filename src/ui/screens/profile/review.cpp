@@ -6,7 +6,7 @@
 #include "platform/analytics.h"
 #include "platform/store_review.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 
 POPUP(UIPopup_RateReview)
 

@@ -70,5 +70,6 @@ void UIPopup_Setting::OnClick_Privacy() { OpenPrivacyDialog(); }
 void UIPopup_Setting::OnClick_Support() {
   OpenLink(MakeSupportMailLink());
   UIPopup_ContactUs::Open();
-  if (UserDataSaveCloud::IsInstance()) UserDataSaveCloud::Instance()->SaveToServer(UserDataSaveCloud::forPlayerSupport);
+  if (UserDataSaveCloud::IsInstance())
+    UserDataSaveCloud::Instance()->SaveToServer(UserDataSaveCloud::uploadForPlayerSupport);
 }

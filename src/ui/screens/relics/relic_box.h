@@ -2,7 +2,7 @@
 // or when the player taps. Then a reward popup shows all drawn relics.
 #pragma once
 
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "ui/frame/popup.h"
 
 // Shows one relic that the player has drawn. Layouts use it with {"use": "layouts/cells/relic-won"}.

@@ -58,8 +58,8 @@ void UIPopup_RelicInfo_Evolve::RefreshSelection() {
 }
 
 void UIPopup_RelicInfo_Evolve::SetSelectedItem() {
-  for (int slotIndex = 0; slotIndex < RelicEvolution::SlotCount; ++slotIndex) {
-    const std::optional<UserRelicInfo> relic = evolution_.GetRelicInSlot(slotIndex);
+  for (int slotIndex = 0; slotIndex < RelicEvolution::IngredientSlotCount; ++slotIndex) {
+    const std::optional<UserRelicInfo> relic = evolution_.GetMergedRelicInSlot(slotIndex);
     const size_t cellIndex = GetMaterialCellIndex(slotIndex);
     ShowRelicInSlot(
         relicCells[cellIndex], relic ? &*relic : nullptr,
@@ -87,12 +87,13 @@ void UIPopup_RelicInfo_Evolve::RefreshEvolveInfo() {
 
 // Selects or deselects a relic. If the relic fills a slot, its picture moves from `tappedCell` to this slot.
 void UIPopup_RelicInfo_Evolve::ToggleMaterial(int relicKey, const Object& tappedCell) {
-  const bool wasSlotFilled[] = {evolution_.GetRelicInSlot(0).has_value(), evolution_.GetRelicInSlot(1).has_value()};
+  const bool wasSlotFilled[] = {evolution_.GetMergedRelicInSlot(0).has_value(),
+                                evolution_.GetMergedRelicInSlot(1).has_value()};
   const Vec2 startPosition = tappedCell.WorldPosition();
   evolution_.SelectEvolveItem(relicKey);
   RefreshSelection();
-  for (int slotIndex = 0; slotIndex < RelicEvolution::SlotCount; ++slotIndex) {
-    const bool isNewlyFilled = !wasSlotFilled[slotIndex] && evolution_.GetRelicInSlot(slotIndex);
+  for (int slotIndex = 0; slotIndex < RelicEvolution::IngredientSlotCount; ++slotIndex) {
+    const bool isNewlyFilled = !wasSlotFilled[slotIndex] && evolution_.GetMergedRelicInSlot(slotIndex);
     if (!isNewlyFilled) continue;
     TweenPosition_Local& hopTween = Hops[size_t(slotIndex)];
     hopTween.Stop();
@@ -107,7 +108,7 @@ void UIPopup_RelicInfo_Evolve::OnClick_Unselect(int slotIndex) {
   if (evolution_.HasSeveralRelicsInSlot(slotIndex)) {
     evolution_.ClearSlot(slotIndex);
   } else {
-    const int keyToDeselect = evolution_.GetRelicInSlot(slotIndex)->Key;
+    const int keyToDeselect = evolution_.GetMergedRelicInSlot(slotIndex)->Key;
     evolution_.SelectEvolveItem(keyToDeselect);  // deselects a selected relic
   }
   RefreshSelection();

@@ -3,7 +3,7 @@
 #include "media/sprite_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "restaurant/out_game_manager.h"
 #include "tables/progress.h"
 #include "tables/relic.h"
@@ -12,8 +12,8 @@
 POPUP(UIPopup_LevelUp)
 
 namespace {
-const bool isHookSet = [] {
-  Hooks::Get().ShowLevelUp = [](int level, std::function<void()> onConfirmed) {
+const bool isCallbackSet = [] {
+  GameCallbacks::Get().ShowLevelUp = [](int level, std::function<void()> onConfirmed) {
     return UIPopupManager::Instance() && UIPopup_LevelUp::Open(level, std::move(onConfirmed));
   };
   return true;
@@ -67,7 +67,8 @@ void UIPopup_LevelUp::OnExit() {
 }
 
 void UIPopup_LevelUp::Destroy() {
-  const bool isShowingEntryPopups = OutGameManager::IsInstance() && OutGameManager::Instance()->OpenSequence();
+  const bool isShowingRestaurantEntryPopups =
+      OutGameManager::IsInstance() && OutGameManager::Instance()->OpenSequence();
   constexpr bool onStart = true;
-  if (!isShowingEntryPopups) Hooks::Get().CheckOnEnterOutGamePage(onStart);
+  if (!isShowingRestaurantEntryPopups) GameCallbacks::Get().CheckOnEnterOutGamePage(onStart);
 }

@@ -46,8 +46,9 @@ bool TryShowCosmeticInLevelUpPopup(const RewardLists& rewards) {
   return cosmetic && levelUpPopup->TryShowCosmeticText(cosmetic->name + ": " + cosmetic->unlockText);
 }
 
-const bool isHookSet = [] {
-  Hooks::Get().ShowRewards = [](RewardLists rewards, std::string eventName, std::function<void()> endCallback) {
+const bool isCallbackSet = [] {
+  GameCallbacks::Get().TryShowRewardPopup = [](RewardLists rewards, std::string eventName,
+                                               std::function<void()> endCallback) {
     if (!UIPopupManager::Instance()) return false;
     if (!TryShowCosmeticInLevelUpPopup(rewards))
       return UIPopup_RewardReceived::Open(std::move(rewards), std::move(eventName), std::move(endCallback)) != nullptr;
@@ -58,7 +59,7 @@ const bool isHookSet = [] {
 }();
 }  // namespace
 
-void UIPopup_RewardReceived::Initialize() { go_IngredientDouble->SetActive(false); }
+void UIPopup_RewardReceived::Initialize() { DoubleRewardsButton().SetActive(false); }
 
 void UIPopup_RewardReceived::OnEnter(RewardLists rewards, std::string eventName, std::function<void()> endCallback) {
   rewardQueue_.push_back({std::move(rewards), std::move(eventName), std::move(endCallback)});
@@ -71,7 +72,7 @@ void UIPopup_RewardReceived::Show() {
   constexpr size_t maxSeparateCells = 4;
   const bool mergeEqualItems = std::ranges::any_of(shownRewards.rewards, [](const auto& reward) {
     const auto& [type, rewardIds] = reward;
-    return !Function::HasAmount(type) && rewardIds.size() > maxSeparateCells &&
+    return !Function::IsValueAnAmount(type) && rewardIds.size() > maxSeparateCells &&
            CountItemsById(rewardIds).size() < rewardIds.size();
   });
   rewardGrid->Initialize(shownRewards.eventName, mergeEqualItems, mergeEqualItems);
@@ -79,8 +80,8 @@ void UIPopup_RewardReceived::Show() {
   const std::optional<CosmeticTexts> cosmetic = FindCosmeticTexts(shownRewards.rewards);
   txt_Cosmetic->Owner().SetActive(cosmetic.has_value());
   if (cosmetic) txt_Cosmetic->SetText(cosmetic->name + "\n<size=38>" + cosmetic->unlockText + "</size>");
-  TryShowIconsOfDoublableRewards(*go_IngredientDouble, shownRewards.rewards.Keys());
-  go_IngredientDouble->SetActive(shownRewards.canDoubleWithAdvert);
+  TryShowIconsOfDoublableRewards(DoubleRewardsButton(), shownRewards.rewards.Keys());
+  DoubleRewardsButton().SetActive(shownRewards.canDoubleWithAdvert);
   const float secondsUntilRewardsShown = rewardGrid->Show();
   constexpr float extraButtonDelay = 0.2f;
   for (TweenScale* button : btnScales) {
@@ -106,19 +107,19 @@ void UIPopup_RewardReceived::Destroy() {
     UIPopup_RewardReceived* popup = Open(std::move(waitingRewards.rewards), std::move(waitingRewards.eventName),
                                          std::move(waitingRewards.endCallback));
     if (popup && waitingRewards.canDoubleWithAdvert) popup->SetActiveDoubleReward(true);
-    if (popup && !waitingRewards.giftReplacementLayout.empty())
-      popup->ReplaceGiftPictureWithLayout(waitingRewards.giftReplacementLayout);
+    if (popup && !waitingRewards.layoutInsteadOfGift.empty())
+      popup->ReplaceGiftPictureWithLayout(waitingRewards.layoutInsteadOfGift);
   }
 }
 
 void UIPopup_RewardReceived::SetActiveDoubleReward(bool active) {
   rewardQueue_.back().canDoubleWithAdvert = active;
   const bool areNewestRewardsShown = rewardQueue_.size() == 1;
-  if (areNewestRewardsShown) go_IngredientDouble->SetActive(active);
+  if (areNewestRewardsShown) DoubleRewardsButton().SetActive(active);
 }
 
 void UIPopup_RewardReceived::ReplaceGiftPictureWithLayout(const std::string& layout) {
-  rewardQueue_.back().giftReplacementLayout = layout;
+  rewardQueue_.back().layoutInsteadOfGift = layout;
   const bool areNewestRewardsShown = rewardQueue_.size() == 1;
   if (!areNewestRewardsShown) return;
   CreateObject(layout, *Gift->Parent()).SetSiblingIndex(Gift->Index());
@@ -141,10 +142,10 @@ void UIPopup_RewardReceived::OnClick_DoubleReward() {
       return UserResourceManager::OnRewardEffect(
           UserResourceManager::GrantIngredientsAndStonesAgain(shownRewards.rewards, shownRewards.eventName), {});
     self->rewardGrid->SetIngredientDoubleReward();
-    self->go_IngredientDouble->SetActive(false);
+    self->DoubleRewardsButton().SetActive(false);
   });
 }
 
 void UIPopup_RewardReceived::OnClick_SkipDelays() {
-  if (!TrySkipTweenDelays(Owner()) && !go_IngredientDouble->IsActive()) Close();
+  if (!TrySkipTweenDelays(Owner()) && !DoubleRewardsButton().IsActive()) Close();
 }

@@ -7,7 +7,7 @@
 #include <deque>
 
 #include "engine/view/tween.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "ui/frame/popup.h"
 #include "ui/kit/rewards/reward_grid.h"
 
@@ -30,8 +30,8 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
     RewardLists rewards;
     std::string eventName;
     std::function<void()> endCallback;
-    bool canDoubleWithAdvert = false;   // set by SetActiveDoubleReward
-    std::string giftReplacementLayout;  // set by ReplaceGiftPictureWithLayout
+    bool canDoubleWithAdvert = false;  // set by SetActiveDoubleReward
+    std::string layoutInsteadOfGift;   // set by ReplaceGiftPictureWithLayout
   };
   void Show();
   void OnClick_Confirm() { Close(); }
@@ -43,6 +43,7 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
   WIDGET(UIItem_RewardGrid, rewardGrid)
   WIDGET(Label, txt_Cosmetic)  // the name of a new profile frame or name effect, and how the player has unlocked it
   WIDGET(Object, go_IngredientDouble)
+  Object& DoubleRewardsButton() const { return *go_IngredientDouble; }
   WIDGETS(TweenScale, btnScales)
   CLICKS(OnClick_Confirm, OnClick_DoubleReward, OnClick_SkipDelays)
 

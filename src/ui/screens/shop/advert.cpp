@@ -20,8 +20,8 @@ void UIPopup_Advert::OnEnter(float seconds, std::function<void(bool isRewardEarn
   advertSeconds_ = seconds;
   previousTimeScale_ = std::exchange(GetWorld().time.scale, 0.f);
   const size_t watchedAdvertCount = size_t(std::max(0, UserDataManager::UserStatData.showRVCount));
-  if (!videos.empty()) {
-    Object& video = CreateObject(videos[watchedAdvertCount % videos.size()], *Video);
+  if (!videoLayouts.empty()) {
+    Object& video = CreateObject(videoLayouts[watchedAdvertCount % videoLayouts.size()], *Video);
     ShowDishInVideo(video);
     videoPlayer_ = video.Get<ClipPlayer>();
   }

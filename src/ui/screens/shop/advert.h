@@ -17,8 +17,8 @@ class UIPopup_Advert : public UIPopup<UIPopup_Advert> {
   void OnExit() override;
   void Destroy() override;
 
-  std::vector<std::string> videos;  // layouts; each has a ClipPlayer that plays the video
-  FIELDS_AFTER(IUIPopup, videos)
+  std::vector<std::string> videoLayouts;  // layouts; each has a ClipPlayer that plays the video
+  FIELDS_AFTER(IUIPopup, videoLayouts)
 
  protected:
   void OnUpdate(float seconds) override;

@@ -17,7 +17,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 #include "tables/language.h"
@@ -63,7 +63,7 @@ void UIPopup_HeroRecruit_Special::OnEnter() {
 // Updates the audition on the shop page, then offers packages for the new heroes.
 void UIPopup_HeroRecruit_Special::Destroy() {
   PlayerDataChanged(PlayerTopic::SpecialRecruit).Emit();
-  for (const CharacterType hero : newHeroes_) Hooks::Get().CheckPackage_HeroGrowth_NewHero(hero);
+  for (const CharacterType hero : newHeroes_) GameCallbacks::Get().CheckPackage_HeroGrowth_NewHero(hero);
 }
 
 void UIPopup_HeroRecruit_Special::Close() {
@@ -75,8 +75,9 @@ void UIPopup_HeroRecruit_Special::SetEnableTouch(bool enable) {
   isAnimationRunning_ = !enable;
   closeButton_->SetActive(enable);
   go_BlockTouch->SetActive(!enable);
-  Board->SetActive(enable);
-  Shadow->SetActive(!enable);
+  Object &buttonPanel = *Board, &darkBackdrop = *Shadow;
+  buttonPanel.SetActive(enable);
+  darkBackdrop.SetActive(!enable);
 }
 
 // ---- prices and heroes ----
@@ -89,10 +90,10 @@ void UIPopup_HeroRecruit_Special::ShowOwnedCurrencies() {
     if (const TableShopPriceData* row = ShopTable().GetTableShopPriceData(productId);
         row && !Contains(priceTypes, row->PriceType))
       priceTypes.push_back(row->PriceType);
-  constexpr int neededAmount = 1;
+  constexpr int minAffordableAmount = 1;
   for (size_t i = 0; i < balances.size(); ++i) {
     balances[i].Owner().Parent()->SetActive(i < priceTypes.size());
-    if (i < priceTypes.size()) balances[i].Show(priceTypes[i], neededAmount);
+    if (i < priceTypes.size()) balances[i].Show(priceTypes[i], minAffordableAmount);
   }
 }
 
@@ -214,7 +215,7 @@ Routine UIPopup_HeroRecruit_Special::ShowRecruitedHero(SpecialRecruitResult recr
   SetEnableTouch(false);
   co_await PlaySpotlight(recruitResult);
   Shadow->SetActive(false);
-  UIAuditionHero& drawnSlot = slots[size_t(recruitResult.heroNumber - 1)];
+  UIAuditionHero& drawnSlot = slots[size_t(recruitResult.offerNo - 1)];
   drawnSlot.SetCovered(false);
   drawnSlot.Cheer();
   SoundManager::ActiveSound(SoundType::OutGame_TADA);
@@ -249,7 +250,7 @@ Routine UIPopup_HeroRecruit_Special::PlaySpotlight(SpecialRecruitResult recruitR
   go_Question->SetActive(true);
   go_Skip->SetActive(!IsTutorialActive());
   isSkipped_ = false;
-  const size_t drawnSlot = size_t(recruitResult.heroNumber - 1);
+  const size_t drawnSlot = size_t(recruitResult.offerNo - 1);
   std::vector<size_t> coveredSlots;
   for (size_t i = 0; i < slots.size(); ++i) {
     const HeroRecruitSpecialData* offer = ShopData().GetHeroSpecialRecruitData(int(i) + 1);

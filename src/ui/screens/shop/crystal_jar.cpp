@@ -14,16 +14,17 @@ COMPONENT(UICrystalJarStep)
 POPUP(UIPopup_CrystalStarJar)
 
 static constexpr bool includeHidden = true;
-static constexpr int firstHalf = 1, secondHalf = 2;  // the two offers of the jar
+static constexpr int firstPurchase = 1, secondPurchase = 2;  // the steps in which the player buys the jar
 
 void UICrystalJarStep::Refresh() {
-  const TableShopPriceData* product = GetCrystalJarProduct(step);
+  const TableShopPriceData* product = GetCrystalJarProduct(purchaseStep);
   if (!product) return;
-  const bool isBought = UserDataManager::UserShopData.CrystalJar >= step, canBuy = CanBuyCrystalJar(step);
-  const bool isUnsoldFirstHalf = step == firstHalf && !isBought;
-  const bool isNextOffer = canBuy || isUnsoldFirstHalf;
-  for (Object* widget : Enable) widget->SetActive(isNextOffer);
-  for (Object* widget : Disable) widget->SetActive(!isNextOffer);
+  const bool isBought = UserDataManager::UserShopData.CrystalJar >= purchaseStep,
+             canBuy = CanBuyCrystalJar(purchaseStep);
+  const bool isUnsoldFirstPurchase = purchaseStep == firstPurchase && !isBought;
+  const bool isNextPurchase = canBuy || isUnsoldFirstPurchase;
+  for (Object* widget : Enable) widget->SetActive(isNextPurchase);
+  for (Object* widget : Disable) widget->SetActive(!isNextPurchase);
   for (Object* widget : Fx) widget->SetActive(canBuy);
   for (Object* widget : Check) widget->SetActive(isBought);
   for (Label* label : txt_Amounts)
@@ -44,22 +45,22 @@ void UIPopup_CrystalStarJar::Initialize() {
 void UIPopup_CrystalStarJar::Refresh() {
   const UserShopData& shop = UserDataManager::UserShopData;
   const float fillRatio = GetCrystalJarFillRatio();
-  go_Time->SetActive(shop.ActiveCrystalJarState == UserShopData::jarIsFull);
+  go_Time->SetActive(shop.ActiveCrystalJarState == UserShopData::jarIsOnSale);
   txt_Time->CountDownTo(UserDataManager::CrystalJarTime());
   txt_CurrentAmount->SetText(Function::MoneyFormatter::GetMoneyString(
       UserDataManager::UserResourceData.GetCurrency(CurrencyType::CrystalJar), CurrencyType::CrystalJar));
-  for (size_t i = 0; i < go_StepObjects.size(); ++i) go_StepObjects[i].SetActive(i == GetCrystalJarSpriteIndex());
+  for (size_t i = 0; i < go_StepObjects.size(); ++i) go_StepObjects[i].SetActive(i == GetCrystalJarFillStage());
   for (UICrystalJarStep* step : Owner().GetAllInTree<UICrystalJarStep>(includeHidden)) step->Refresh();
 
   // The first offer sells the lower half of the jar. The front progress bar shows the part of the jar that is for sale,
   // and the back progress bar shows all crystals in the jar.
-  const bool canBuyFirstHalf = CanBuyCrystalJar(firstHalf);
-  gaugeFillAnimation_Back->Owner().SetActive(canBuyFirstHalf);
+  const bool canMakeFirstPurchase = CanBuyCrystalJar(firstPurchase);
+  gaugeFillAnimation_Back->Owner().SetActive(canMakeFirstPurchase);
   gaugeFillAnimation_Back->SetTarget(std::min(fillRatio, 1.f), withoutAnimation);
-  const float maxSellableRatio = canBuyFirstHalf ? 0.5f : 1;
+  const float maxSellableRatio = canMakeFirstPurchase ? 0.5f : 1;
   gaugeFillAnimation->SetTarget(std::min(fillRatio, maxSellableRatio), withoutAnimation);
-  txt_Description->SetTranslationKey(canBuyFirstHalf || CanBuyCrystalJar(secondHalf) ? "Desc_CrystalJar_Full"
-                                                                                     : "Desc_CrystalJar_Collect");
+  txt_Description->SetTranslationKey(
+      canMakeFirstPurchase || CanBuyCrystalJar(secondPurchase) ? "Desc_CrystalJar_Full" : "Desc_CrystalJar_Collect");
 }
 
-void UIPopup_CrystalStarJar::OnClick_Buy(int step) { BuyCrystalJar(step); }
+void UIPopup_CrystalStarJar::OnClick_Buy(int purchaseStep) { BuyCrystalJar(purchaseStep); }

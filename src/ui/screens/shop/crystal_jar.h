@@ -10,8 +10,8 @@
 class UICrystalJarStep : public UIPart {
  public:
   void Refresh();
-  int step = 1;  // 1 or 2: the number of the offer
-  FIELDS(step)
+  int purchaseStep = 1;  // 1 or 2: the number of the offer
+  FIELDS(purchaseStep)
 
  private:
   WIDGETS(Object, Enable)
@@ -29,7 +29,7 @@ class UIPopup_CrystalStarJar : public UIPopup<UIPopup_CrystalStarJar> {
   void Refresh();
 
  private:
-  void OnClick_Buy(int step);
+  void OnClick_Buy(int purchaseStep);
   WIDGET(Object, go_Time)
   WIDGET(UITimeLeft, txt_Time)
   WIDGET(Label, txt_Description)

@@ -52,7 +52,7 @@ void UIPopup_ExchangeSelect::ListSelectableItems() {
   for (const CurrencyType type : {row->RewardType01, row->RewardType02})
     if (type != CurrencyType::None && !Function::IsHeroCard(type))
       selectableItems_.push_back({ExchangeItemData::currency, int(type)});
-  for (const CharacterType hero : GetUnmaxedExchangeHeroes(page_, exchangeNo_))
+  for (const CharacterType hero : GetExchangeHeroesNotFullyAwake(page_, exchangeNo_))
     selectableItems_.push_back({ExchangeItemData::hero, int(hero)});
   if (!Contains(selectableItems_, selectedItem_)) selectedItem_ = {};
   infiniteScroll->Show(int(selectableItems_.size()), [this](Object& cell, int index) {
@@ -83,8 +83,8 @@ void UIPopup_ExchangeSelect::ShowSelectedItemInfo() {
     return txt_Desc->SetText(strongestSkill ? strongestSkill->Name() + ": " + strongestSkill->Desc() : hero->Desc());
   }
   if (!hasSelection)
-    return txt_Desc->SetTranslationKey(HasOnlyMaxedHeroes(page_, exchangeNo_) ? "Desc_ExchangeSelect_Full"
-                                                                              : "Desc_ExchangeSelect");
+    return txt_Desc->SetTranslationKey(OffersOnlyFullyAwakeHeroes(page_, exchangeNo_) ? "Desc_ExchangeSelect_Full"
+                                                                                      : "Desc_ExchangeSelect");
   const CurrencyType currency = CurrencyType(selectedItem_.Index);
   img_Type->SetPicture(SpriteManager::GetSprite(currency));
   txt_Name->SetText(Translate("CurrencyName_" + Name(currency)));

@@ -5,7 +5,7 @@
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/values/money.h"
 #include "playerdata/owned/resource_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 #include "tables/shop.h"
@@ -18,10 +18,10 @@ POPUP(UIPopup_ExchangeShop)
 static constexpr bool includeHidden = true;
 
 namespace {
-constexpr int heroSelectionPage = 2, currencyPage = 3;
+constexpr int heroSelectionPage = 2, pageWithExchangeCount = 3;
 constexpr int firstExchangeNo = 1;
-const TableExchangeData* FindExchangeRow(int page, int no) {
-  return Table_Shop::Instance()->GetTableExchangeData(page, no);
+const TableExchangeData* FindExchangeData(int page, int exchangeNo) {
+  return Table_Shop::Instance()->GetTableExchangeData(page, exchangeNo);
 }
 
 CurrencyType GetHeroCardType(Tier tier) { return CurrencyType(int(CurrencyType::Hero_Card_Normal) + int(tier)); }
@@ -30,23 +30,24 @@ CurrencyType GetHeroCardType(Tier tier) { return CurrencyType(int(CurrencyType::
 // soul stone instead.
 CurrencyType GetRewardType(const TableExchangeData& row) {
   const CurrencyType rewardType = row.RewardType01;
-  const bool givesSoulStones = Function::IsHeroCard(rewardType) && HasOnlyMaxedHeroes(row.Page, row.No);
+  const bool givesSoulStones = Function::IsHeroCard(rewardType) && OffersOnlyFullyAwakeHeroes(row.Page, row.No);
   return givesSoulStones ? Function::GetHeroPice(Function::GetCardTier(rewardType)) : rewardType;
 }
 }  // namespace
 
 // ---- one exchange ----
 
-void UIExchangeRow::Refresh(bool isExchangeRunning, int exchangeCount) {
-  const TableExchangeData* row = FindExchangeRow(page, no);
-  Owner().SetActive(row);
-  if (!row) return;
-  Price->Show(row->PriceType, BigInteger(row->PriceValue) * exchangeCount);
-  Rewards[0].SetCurrency(GetRewardType(*row), BigInteger(row->RewardValue01) * exchangeCount);
-  if (Rewards.size() > 1) Rewards[1].SetCurrency(row->RewardType02, BigInteger(row->RewardValue02) * exchangeCount);
-  if (go_Full) go_Full->SetActive(HasOnlyMaxedHeroes(page, no));
+void UIExchangeRow::Refresh(bool isExchangeAnimationRunning, int exchangeCount) {
+  const TableExchangeData* exchange = FindExchangeData(page, exchangeNo);
+  Owner().SetActive(exchange);
+  if (!exchange) return;
+  Price->Show(exchange->PriceType, BigInteger(exchange->PriceValue) * exchangeCount);
+  Rewards[0].SetCurrency(GetRewardType(*exchange), BigInteger(exchange->RewardValue01) * exchangeCount);
+  if (Rewards.size() > 1)
+    Rewards[1].SetCurrency(exchange->RewardType02, BigInteger(exchange->RewardValue02) * exchangeCount);
+  if (go_Full) go_Full->SetActive(OffersOnlyFullyAwakeHeroes(page, exchangeNo));
 
-  go_Button->Owner().SetActive(!isExchangeRunning);
+  go_Button->Owner().SetActive(!isExchangeAnimationRunning);
   SetAffordableStyle(go_Button->Owner(), CanPay());
   go_ButtonNoti->SetActive(CanPay());
 }
@@ -66,15 +67,16 @@ void UIPopup_ExchangeShop::Initialize() {
 void UIPopup_ExchangeShop::OnEnter() { SetPage(1); }
 
 void UIPopup_ExchangeShop::OnExit() {
-  for (const CharacterType hero : std::exchange(newHeroes_, {})) Hooks::Get().CheckPackage_HeroGrowth_NewHero(hero);
+  for (const CharacterType hero : std::exchange(newHeroes_, {}))
+    GameCallbacks::Get().CheckPackage_HeroGrowth_NewHero(hero);
 }
 
 void UIPopup_ExchangeShop::Close() {
-  if (!isExchangeRunning_) ForceClose();
+  if (!isExchangeAnimationRunning_) ForceClose();
 }
 
 void UIPopup_ExchangeShop::SetPage(int page) {
-  if (isExchangeRunning_) return;
+  if (isExchangeAnimationRunning_) return;
   if (page != currentPage_) exchangeCount_ = 1;
   currentPage_ = page;
   for (size_t i = 0; i < go_Pages.size(); ++i) {
@@ -84,26 +86,27 @@ void UIPopup_ExchangeShop::SetPage(int page) {
     Tabs[i].Find("go_DisableTabObject")->SetActive(!isSelected);
   }
   constexpr const char* noAmount = "";
-  if (const TableExchangeData* row = FindExchangeRow(page, firstExchangeNo))
+  if (const TableExchangeData* row = FindExchangeData(page, firstExchangeNo))
     ShowPriceAndReward(row->PriceType, GetRewardType(*row), noAmount);
   Box->Play("popups/miracle-box#MiracleBox_Idle");
   RefreshPage();
 }
 
 void UIPopup_ExchangeShop::RefreshPage() {
-  const int maxCount = GetAffordableExchangeCount(currencyPage, firstExchangeNo);
-  if (!isExchangeRunning_) exchangeCount_ = std::clamp(exchangeCount_, 1, std::max(1, maxCount));
+  const int maxCount = GetAffordableExchangeCount(pageWithExchangeCount, firstExchangeNo);
+  if (!isExchangeAnimationRunning_) exchangeCount_ = std::clamp(exchangeCount_, 1, std::max(1, maxCount));
   std::vector<bool> hasAffordableExchange(Tabs.size());
   for (UIExchangeRow* row : Owner().GetAllInTree<UIExchangeRow>(includeHidden)) {
-    if (row->page == currentPage_) row->Refresh(isExchangeRunning_, row->page == currencyPage ? exchangeCount_ : 1);
+    if (row->page == currentPage_)
+      row->Refresh(isExchangeAnimationRunning_, row->page == pageWithExchangeCount ? exchangeCount_ : 1);
     if (row->CanPay() && row->page <= int(hasAffordableExchange.size()))
       hasAffordableExchange[size_t(row->page - 1)] = true;
   }
   for (size_t i = 0; i < Tabs.size(); ++i) Tabs[i].Find("go_Noties")->SetActive(hasAffordableExchange[i]);
-  txt_Surprise->SetTranslationKey(GetRandomRewardTextKey());
+  txt_Surprise->SetTranslationKey(GetMysteryRewardTextKey());
   txt_Count->SetText(std::to_string(exchangeCount_));
-  go_Prev->SetActive(!isExchangeRunning_ && exchangeCount_ > 1);
-  go_Next->SetActive(!isExchangeRunning_ && exchangeCount_ < maxCount);
+  go_Prev->SetActive(!isExchangeAnimationRunning_ && exchangeCount_ > 1);
+  go_Next->SetActive(!isExchangeAnimationRunning_ && exchangeCount_ < maxCount);
 }
 
 void UIPopup_ExchangeShop::OnClick_Prev() {
@@ -118,7 +121,7 @@ void UIPopup_ExchangeShop::OnClick_Next() {
 
 void UIPopup_ExchangeShop::OnClick_Exchange(int exchangeNo) {
   if (currentPage_ != heroSelectionPage)
-    return StartExchange(exchangeNo, currentPage_ == currencyPage ? exchangeCount_ : 1, CharacterType::None);
+    return StartExchange(exchangeNo, currentPage_ == pageWithExchangeCount ? exchangeCount_ : 1, CharacterType::None);
   if (UIPopup_ExchangeSelect::GetActive()) return;
   UIPopup_ExchangeSelect::Open(currentPage_, exchangeNo, [](int selectedNo, ExchangeItemData item, int count) {
     UIPopup_ExchangeShop* shop = Instance();
@@ -127,23 +130,24 @@ void UIPopup_ExchangeShop::OnClick_Exchange(int exchangeNo) {
 }
 
 void UIPopup_ExchangeShop::StartExchange(int exchangeNo, int count, CharacterType selectedHero) {
-  const TableExchangeData* row = isExchangeRunning_ ? nullptr : FindExchangeRow(currentPage_, exchangeNo);
+  const TableExchangeData* row = isExchangeAnimationRunning_ ? nullptr : FindExchangeData(currentPage_, exchangeNo);
   if (!row) return;
   // Before the payment, because the payment calls RefreshPage, which would change exchangeCount_.
-  isExchangeRunning_ = true;
+  isExchangeAnimationRunning_ = true;
   const std::optional<ExchangeResult> exchangeResult = Exchange(currentPage_, exchangeNo, count, selectedHero);
   if (!exchangeResult) {
-    isExchangeRunning_ = false;
+    isExchangeAnimationRunning_ = false;
     return RefreshPage();
   }
-  runningExchange_ = *exchangeResult;
+  shownExchangeResult_ = *exchangeResult;
   priceType_ = row->PriceType;
-  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(runningExchange_.hero);
-  if (runningExchange_.isNew && currentPage_ != heroSelectionPage) newHeroes_.push_back(runningExchange_.hero);
-  const bool isSelectedHero = hero && currentPage_ == heroSelectionPage;
-  const CurrencyType shownReward = isSelectedHero ? GetHeroCardType(hero->Tier) : GetRewardType(*row);
-  ShowPriceAndReward(priceType_, shownReward,
-                     Function::MoneyFormatter::GetMoneyString(runningExchange_.amount, runningExchange_.currency));
+  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(shownExchangeResult_.hero);
+  if (shownExchangeResult_.isNew && currentPage_ != heroSelectionPage) newHeroes_.push_back(shownExchangeResult_.hero);
+  const bool wasHeroSelectedByPlayer = hero && currentPage_ == heroSelectionPage;
+  const CurrencyType shownReward = wasHeroSelectedByPlayer ? GetHeroCardType(hero->Tier) : GetRewardType(*row);
+  ShowPriceAndReward(
+      priceType_, shownReward,
+      Function::MoneyFormatter::GetMoneyString(shownExchangeResult_.amount, shownExchangeResult_.currency));
   RefreshPage();
   Box->Play("popups/miracle-box#MiracleBox_Change");
 }
@@ -156,19 +160,19 @@ void UIPopup_ExchangeShop::ShowPriceAndReward(CurrencyType priceType, CurrencyTy
 }
 
 void UIPopup_ExchangeShop::OpenNewHeroPopup() {
-  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(runningExchange_.hero);
+  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(shownExchangeResult_.hero);
   if (!hero) return;
   const std::string popupName = "UIPopup_NewHeroInfo_" + Name(hero->Tier);
-  OpenPopup(popupName, runningExchange_.hero, priceType_, std::function<void()>([] {
+  OpenPopup(popupName, shownExchangeResult_.hero, priceType_, std::function<void()>([] {
               if (UIPopup_ExchangeShop* shop = Instance()) shop->EndExchange();
             }),
-            runningExchange_.amount.ToInt(), runningExchange_.isNew);
+            shownExchangeResult_.amount.ToInt(), shownExchangeResult_.isNew);
   isNewHeroPopupOpen_ = IsPopupOpen(popupName);
 }
 
 void UIPopup_ExchangeShop::EndExchange() {
-  const ExchangeResult exchangeResult = std::exchange(runningExchange_, {});
-  isExchangeRunning_ = isNewHeroPopupOpen_ = false;
+  const ExchangeResult exchangeResult = std::exchange(shownExchangeResult_, {});
+  isExchangeAnimationRunning_ = isNewHeroPopupOpen_ = false;
   SetPage(currentPage_);
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(exchangeResult.hero);
   constexpr bool grantRewards = false;     // the player already has them

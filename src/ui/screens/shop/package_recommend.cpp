@@ -5,6 +5,7 @@
 #include "shop/packages.h"
 #include "tables/character.h"
 #include "ui/frame/popup_manager.h"
+#include "ui/kit/cards/hero_figure.h"
 #include "ui/kit/cards/tier_skin.h"
 #include "ui/screens/shop/shop.h"
 
@@ -43,8 +44,7 @@ void UIPopup_PackageRecommend::ShowPackagePicture() {
   go_Tier->SetActive(hero);
   ApplyTierSkins(Owner(), hero ? hero->Tier : Tier::Epic);
   if (hero) {
-    constexpr int wholeHero = -1;
-    Figure->SetFigure(SpriteManager::GetCharacterSprite(hero->CharacterType, wholeHero));
+    Figure->SetFigure(SpriteManager::GetCharacterSprite(hero->CharacterType, int(HeroCrop::Whole)));
     return txt_Tier->SetTranslationKey("Tier_" + Name(hero->Tier));
   }
   img_Character->SetPicture(SpriteManager::GetSprite(package.RewardType01));

@@ -9,6 +9,7 @@
 #include "tables/character.h"
 #include "tables/language.h"
 #include "tables/relic.h"
+#include "ui/kit/cards/hero_figure.h"
 #include "ui/screens/shop/shop_recruits.h"
 
 COMPONENT(UIPopup_HeroRecruit_GotchaTable_Item)
@@ -29,7 +30,7 @@ float GetTierDropRate(CurrencyType recruitType, Tier tier) {
   return row ? row->GetRatio(tier) : 0;
 }
 
-CurrencyType GetIconCurrency(CurrencyType recruitType) {
+CurrencyType GetRecruitIconCurrency(CurrencyType recruitType) {
   switch (recruitType) {
     case Hero_Silver: return HeroTicket_Silver;
     case Hero_Gold: return HeroTicket_Gold;
@@ -44,7 +45,7 @@ std::vector<std::vector<GotchaTableData>> GetDropRatesByTier(CurrencyType recrui
   std::vector<std::vector<GotchaTableData>> dropRatesByTier;
   const bool isHeroRecruit = recruitType == Hero_Silver || recruitType == Hero_Gold || recruitType == Hero_Special ||
                              recruitType == Hero_Special2;
-  for (const Tier tier : members<Tier>) {
+  for (const Tier tier : enumValues<Tier>) {
     std::vector<GotchaTableData>& dropRates = dropRatesByTier.emplace_back();
     const float tierDropRate = GetTierDropRate(recruitType, tier);
     if (isHeroRecruit && tier == Tier::Legend) {
@@ -64,8 +65,7 @@ void UIPopup_HeroRecruit_GotchaTable_Item::UpdateData(const GotchaTableData& dro
   img_Ground->SetPicture("ui/tile-" + Name(tier));
   if (dropRate.hero != CharacterType::None) {
     txt_Name->SetText(Table_Character::Instance()->GetCharacterData(dropRate.hero)->Name());
-    constexpr int headOnly = -2;
-    img_Icon->SetPicture(SpriteManager::GetCharacterSprite(dropRate.hero, headOnly));
+    img_Icon->SetPicture(SpriteManager::GetCharacterSprite(dropRate.hero, int(HeroCrop::Head)));
   } else if (const TableRelicItemData* relic = Table_Relic::Instance()->GetRelicData(dropRate.relic)) {
     txt_Name->SetText(relic->Name());
     img_Icon->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relic->RealID)));
@@ -79,7 +79,7 @@ void UIPopup_HeroRecruit_GotchaTable_Item::UpdateData(const GotchaTableData& dro
 
 void UIPopup_HeroRecruit_GotchaTable::OnEnter(std::string title, CurrencyType recruitType) {
   txt_Title->SetText(title);
-  img_Recruit->SetPicture(SpriteManager::GetSprite(GetIconCurrency(recruitType)));
+  img_Recruit->SetPicture(SpriteManager::GetSprite(GetRecruitIconCurrency(recruitType)));
   const std::vector<std::vector<GotchaTableData>> dropRatesByTier = GetDropRatesByTier(recruitType);
   std::vector<UIGroupedList::Group> groups;
   for (size_t i = 0; i < dropRatesByTier.size(); ++i) {

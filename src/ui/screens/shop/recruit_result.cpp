@@ -9,7 +9,7 @@
 #include "media/sprite_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "ui/kit/cards/tier_skin.h"
 #include "ui/kit/rewards/skip_animations.h"
 #include "ui/screens/heroes/hero_info.h"
@@ -21,8 +21,8 @@ using enum CurrencyType;
 namespace {
 constexpr float secondsBetweenCards = 0.3f;
 // The card of a legendary hero is large at first, and then shrinks to its normal size.
-constexpr float legendFallTime = 0.2f;             // seconds until the card begins to shrink
-constexpr float legendLandingTime = 0.27f;         // seconds until the card has its normal size
+constexpr float legendShrinkStartTime = 0.2f;      // seconds until the card begins to shrink
+constexpr float legendShrinkEndTime = 0.27f;       // seconds until the card has its normal size
 constexpr float pausedSpeed = 0, normalSpeed = 1;  // speeds of RecruitAnimation
 }  // namespace
 
@@ -58,14 +58,14 @@ void UIPopup_HeroRecruitResult::OnEnter(CurrencyType paidTicket, CurrencyType re
   CreateCards(heroes, soulStones);
   const std::string clipName =
       heroes.size() > 1 ? "Many" : Name(highestTier == Tier::Rare ? Tier::Normal : highestTier);
-  ShowHeroesBesideBell(std::move(heroes));
+  ShowRandomHeroesBesideBell(std::move(heroes));
   RecruitAnimation().speed = normalSpeed;
   RecruitAnimation().Play("shows/recruit#" + clipName);
 }
 
 void UIPopup_HeroRecruitResult::Destroy() {
-  for (const CharacterType hero : allNewHeroes_) Hooks::Get().CheckPackage_HeroGrowth_NewHero(hero);
-  Hooks::Get().CheckPackage_HeroRecruit_Bell();
+  for (const CharacterType hero : allNewHeroes_) GameCallbacks::Get().CheckPackage_HeroGrowth_NewHero(hero);
+  GameCallbacks::Get().CheckPackage_HeroRecruit_Bell();
 }
 
 // ---- cards ----
@@ -110,7 +110,7 @@ void UIPopup_HeroRecruitResult::CreateCards(const std::vector<CharacterType>& he
       card.SetChange(Contains(soulStones, cardIndex), secondsUntilAllShown + 0.8f);
     }
   }
-  for (const auto& legendTween : legendTweens_) AddLegendLight(*legendTween);
+  for (const auto& legendTween : legendTweens_) PrepareLegendReveal(*legendTween);
 }
 
 UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::CreateCard(Object& cardRow, float delaySeconds, bool isLegend) {
@@ -122,7 +122,7 @@ UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::CreateCard(Object& cardRow
   card.SetSiblingIndex(behindAllSiblings);
   auto& cardBox = Box::GetOrAdd(card);
   cardBox.SetAnchor({{0, 0}, {1, 1}});
-  cardBox.SetCornerOffsets({}, {});
+  cardBox.SetCornerOffsetsFromAnchor({}, {});
   TweenScale& popTween = GetOrAddComponent<TweenScale>(cardHolder);
   popTween.startDelay = delaySeconds;
   popTween.Play();
@@ -130,12 +130,12 @@ UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::CreateCard(Object& cardRow
 }
 
 // Adds a light behind the card of a legendary hero, and prevents the enlarged card from leaving the screen.
-void UIPopup_HeroRecruitResult::AddLegendLight(const Tween& cardTween) {
+void UIPopup_HeroRecruitResult::PrepareLegendReveal(const Tween& cardTween) {
   constexpr float enlargedScale = 2.5f;  // factor of the card's size
-  const Rect lightArea = Box::GetOrAdd(*go_Lights).CanvasArea();
+  const Rect screenArea = Box::GetOrAdd(*go_Lights).CanvasArea();
   auto& cardBox = Box::GetOrAdd(cardTween.Owner());
-  const Vec2 cardOffset = cardBox.CanvasArea().Center() - lightArea.Center();
-  const float maxOffset = (lightArea.Size().x - enlargedScale * cardBox.size.x) / 2;
+  const Vec2 cardOffset = cardBox.CanvasArea().Center() - screenArea.Center();
+  const float maxOffset = (screenArea.Size().x - enlargedScale * cardBox.size.x) / 2;
   const float distanceOutsideScreen = cardOffset.x - std::clamp(cardOffset.x, -maxOffset, maxOffset);
   cardBox.pivot.x += distanceOutsideScreen / (enlargedScale - 1) / cardBox.size.x;
   cardBox.MarkLayoutDirty();
@@ -143,18 +143,18 @@ void UIPopup_HeroRecruitResult::AddLegendLight(const Tween& cardTween) {
   Object& light = CreateObject("layouts/cells/legend-light", *go_Lights);
   Box::GetOrAdd(light).SetPosition(cardOffset);
   TweenScale& growTween = GetOrAddComponent<TweenScale>(light);
-  growTween.startDelay = cardTween.startDelay + legendLandingTime;
+  growTween.startDelay = cardTween.startDelay + legendShrinkEndTime;
   growTween.Play();
 }
 
 // Shows some of the recruited heroes beside the bell, but no legendary heroes.
-void UIPopup_HeroRecruitResult::ShowHeroesBesideBell(std::vector<CharacterType> remainingHeroes) {
+void UIPopup_HeroRecruitResult::ShowRandomHeroesBesideBell(std::vector<CharacterType> candidateHeroes) {
   constexpr int firstMergeStep = 1;
   std::vector<FigureImage*> freeFigures(img_Heroes.begin(), img_Heroes.end());
   for (FigureImage* figure : freeFigures) figure->Owner().SetActive(false);
-  while (!freeFigures.empty() && !remainingHeroes.empty()) {
-    const CharacterType hero = GetRandom().Pick(remainingHeroes);
-    remainingHeroes.erase(std::ranges::find(remainingHeroes, hero));
+  while (!freeFigures.empty() && !candidateHeroes.empty()) {
+    const CharacterType hero = GetRandom().Pick(candidateHeroes);
+    candidateHeroes.erase(std::ranges::find(candidateHeroes, hero));
     if (GetHeroTier(hero) == Tier::Legend) continue;
     FigureImage* figure = GetRandom().Pick(freeFigures);
     std::erase(freeFigures, figure);
@@ -199,5 +199,5 @@ void UIPopup_HeroRecruitResult::Skip() {
   SkipAnimations(Owner());
   // Lets all legend cards shrink now, because several enlarged cards would cover each other.
   for (const auto& legendTween : legendTweens_)
-    if (legendTween) legendTween->curTime = std::max(legendTween->curTime, legendFallTime);
+    if (legendTween) legendTween->curTime = std::max(legendTween->curTime, legendShrinkStartTime);
 }

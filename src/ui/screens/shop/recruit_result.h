@@ -22,8 +22,8 @@ class UIPopup_HeroRecruitResult : public UIPopup<UIPopup_HeroRecruitResult> {
   ClipPlayer& RecruitAnimation() const { return *Owner().Get<ClipPlayer>(); }
   void CreateCards(const std::vector<CharacterType>& heroes, const std::vector<int>& soulStones);
   UIItem_Slot_Hero_Currency& CreateCard(Object& cardRow, float delaySeconds, bool isLegend);
-  void AddLegendLight(const Tween& cardTween);
-  void ShowHeroesBesideBell(std::vector<CharacterType> heroes);
+  void PrepareLegendReveal(const Tween& cardTween);
+  void ShowRandomHeroesBesideBell(std::vector<CharacterType> heroes);
   void OpenNewHeroPopup(std::function<void()> onAllHeroesIntroduced);
   void Skip();
   void OnClick_Skip();

@@ -36,10 +36,10 @@ void UIOutGame_Shop_Page::OnFocus(const Object& target) {
   const Box* targetBox = Box::Find(target);
   const float visibleHeight = scroll.GetBox().Area().Size().y;
   if (!targetBox || visibleHeight <= 0) return;
-  constexpr float center = 0.5f;  // positions in the visible area, from 0 to 1
-  const float alignmentBelowTop = 1 - distanceFromTop / visibleHeight;
-  const Vec2 alignment{center, std::max(center, alignmentBelowTop)};
-  scroll.ScrollSmoothlyTo(scroll.GetScrollPositionToShow(*targetBox, alignment));
+  constexpr float horizontalCenter = 0.5f, minVerticalAlignment = 0.5f;  // positions in the visible area, from 0 to 1
+  const float verticalAlignment = 1 - distanceFromTop / visibleHeight;
+  const Vec2 alignment{horizontalCenter, std::max(minVerticalAlignment, verticalAlignment)};
+  scroll.ScrollSmoothlyTo(scroll.GetScrollRatioToShow(*targetBox, alignment));
 }
 
 // ---- the shop ----
@@ -88,7 +88,7 @@ void UIOutGame_MenuPage_Shop::OnFocus(ShopContent content) {
 }
 
 void UIOutGame_MenuPage_Shop::ScrollTo(const Component* packageOrSection) {
-  UIOutGame_Shop_Page* page = packageOrSection->Owner().GetInParents<UIOutGame_Shop_Page>();
+  UIOutGame_Shop_Page* page = packageOrSection->Owner().GetInSelfOrParents<UIOutGame_Shop_Page>();
   if (!page) return;
   pageController->SetPage(page->PageNo);
   page->OnFocus(packageOrSection->Owner());

@@ -27,6 +27,7 @@
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
 #include "tables/relic.h"
+#include "ui/kit/cards/hero_figure.h"
 #include "ui/kit/cards/tier_skin.h"
 #include "ui/screens/heroes/hero_info.h"
 #include "ui/screens/relics/relic_info.h"
@@ -44,7 +45,6 @@ using Function::MoneyFormatter::GetMoneyString;
 using enum CurrencyType;
 
 namespace {
-constexpr int wholeHero = -1, heroInShop = -3;  // pictures of SpriteManager::GetCharacterSprite
 const Table_Shop& ShopTable() { return *Table_Shop::Instance(); }
 int GetCurrentTimestamp() {
   constexpr bool utc = true;
@@ -53,7 +53,7 @@ int GetCurrentTimestamp() {
 
 // If the reward is a fully awakened hero, returns the type of soul stone that the player gets instead. Otherwise
 // returns None.
-CurrencyType GetSoulStoneForSpareCards(CurrencyType rewardType, int rewardId) {
+CurrencyType GetSoulStoneIfFullyAwakened(CurrencyType rewardType, int rewardId) {
   if (!Function::IsHero(rewardType)) return None;
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(CharacterType(rewardId));
   const bool isFullyAwakened = hero && UserDataManager::UserHeroData.IsFullyAwake(hero->CharacterType);
@@ -81,7 +81,7 @@ void UIItem_Shop_Reward::Show(CurrencyType type, const std::vector<BigInteger>& 
   offeredType_ = type;
   rewardEntries_ = entries;
   heroOrRelicId_ = entries.empty() ? 0 : entries.front().ToInt();
-  const CurrencyType soulStone = GetSoulStoneForSpareCards(type, heroOrRelicId_);
+  const CurrencyType soulStone = GetSoulStoneIfFullyAwakened(type, heroOrRelicId_);
   shownType_ = soulStone != None ? soulStone : Function::IsHero(type) ? Hero : Function::IsRelic(type) ? Relic : type;
   const CharacterData* hero =
       shownType_ == Hero ? Table_Character::Instance()->GetCharacterData(CharacterType(heroOrRelicId_)) : nullptr;
@@ -97,7 +97,7 @@ void UIItem_Shop_Reward::Show(CurrencyType type, const std::vector<BigInteger>& 
     for (const BigInteger& entry : entries) sum += soulStone != None ? 1 : entry;
     return SetCurrency(shownType_, sum, type == RiftStone ? sum.ToString() : "");
   }
-  if (hero) img_Currency->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, wholeHero));
+  if (hero) img_Currency->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, int(HeroCrop::Whole)));
   if (shownType_ == Relic)
     if (const TableRelicItemData* relic = Table_Relic::Instance()->GetRelicData(heroOrRelicId_))
       img_Currency->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relic->RealID)));
@@ -116,14 +116,15 @@ void UIItem_Shop_SlotItem::Refresh() {
   const TableShopPriceData* product = ShopTable().GetTableShopPriceData(shopID);
   Owner().SetActive(product);
   if (!product) return LogError("Table Shop Error : {} not exist", shopID);
+  UIBuyButton& buyButton = *buy;
   if (GetOfferCooldown(shopID) > 0)
-    buy->ShowCountdownTo(UserDataManager::GetShopRefillTime(shopID));
+    buyButton.ShowCountdownTo(UserDataManager::GetShopRefillTime(shopID));
   else if (product->PriceType == InApp)
-    buy->ShowRealMoneyPrice(product->PriceValue);
+    buyButton.ShowRealMoneyPrice(product->PriceValue);
   else if (product->PriceType == Ad)
-    buy->ShowAdvert();
+    buyButton.ShowAdvert();
   else
-    buy->ShowPrice(product->PriceType, product->Price);
+    buyButton.ShowPrice(product->PriceType, product->Price);
 
   const bool hasFixedPicture = img_Reward && img_Reward->picture.starts_with("ui/");  // such as a pile of money
   if (img_Reward && !hasFixedPicture) img_Reward->SetPicture(GetRewardPicture(product->RewardType, product->Reward));
@@ -186,7 +187,7 @@ void UIItem_Shop_Package::ShowRewards(const TableShopPackageData& package) {
   txt_Title->SetText(hero ? FormatText(Translate("Title_Package_AllInOne"), hero->Name())
                           : Translate("Title_" + Name(ShopTable().GetInAppProduct_ShopID(shopID))));
   if (hero && img_Character)
-    img_Character->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, heroInShop));
+    img_Character->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, int(HeroCrop::Shop)));
   if (hero) ApplyTierSkins(Owner(), hero->Tier);
   if (go_Effects) go_Effects->SetActive(hero);
   RewardLists rewards = GetPackageRewards(package);
@@ -209,15 +210,17 @@ void UIItem_Shop_Package::ShowRemainingCountAndPrice(const TableShopPackageData&
   go_Time->SetActive(isLimitedTimeOffer);
   txt_Count->Owner().SetActive(!isLimitedTimeOffer && remainingCount > 0);
   if (isLimitedTimeOffer) txt_Time->CountDownTo(refillTime);
-  if (remainingCount < 1) return WillBeRestocked(package) ? buy->ShowCountdownTo(refillTime) : buy->ShowSoldOut();
+  UIBuyButton& buyButton = *buy;
+  if (remainingCount < 1)
+    return WillBeRestocked(package) ? buyButton.ShowCountdownTo(refillTime) : buyButton.ShowSoldOut();
 
   txt_Count->SetText(package.Refill
                          ? FormatText(Translate("Desc_PackageCount_Normal"), remainingCount, package.BuyCount)
                          : FormatText(Translate("Desc_LimitAccount"), remainingCount));
   if (package.PriceType == InApp)
-    buy->ShowRealMoneyPrice(package.PriceValue);
+    buyButton.ShowRealMoneyPrice(package.PriceValue);
   else
-    buy->ShowPrice(package.PriceType, package.Price);
+    buyButton.ShowPrice(package.PriceType, package.Price);
 }
 
 void UIItem_Shop_Package::OnClick_Buy() { BuyPackage(shopID); }
@@ -267,7 +270,7 @@ void UIItem_Shop_SlotItem_DailyShop::Refresh() {
                                   : nullptr;
   const TableRelicItemData* relic =
       Function::IsRelicCard(row->RewardType) ? Table_Relic::Instance()->GetRelicData(offer->SubRewardID) : nullptr;
-  const CurrencyType soulStone = GetSoulStoneForSpareCards(row->RewardType, offer->SubRewardID);
+  const CurrencyType soulStone = GetSoulStoneIfFullyAwakened(row->RewardType, offer->SubRewardID);
   txt_Name->SetText(soulStone != None ? Translate("CurrencyName_" + Name(soulStone))
                     : hero            ? hero->Name()
                     : relic           ? relic->Name()
@@ -281,10 +284,11 @@ void UIItem_Shop_SlotItem_DailyShop::Refresh() {
   const bool isDiscountVisible = !offer->SoldOut && pricePercent < 90;
   go_Discount->SetActive(isDiscountVisible);
   txt_Discount->SetText(FormatText(Translate("Desc_Sale"), int(std::nearbyint(100 - pricePercent))));
+  UIBuyButton& buyButton = *buy;
   if (offer->SoldOut)
-    buy->ShowSoldOut();
+    buyButton.ShowSoldOut();
   else
-    buy->ShowPrice(row->PriceType, price, isDiscountVisible ? fullPrice : 0);
+    buyButton.ShowPrice(row->PriceType, price, isDiscountVisible ? fullPrice : 0);
 }
 
 void UIItem_Shop_SlotItem_DailyShop::OnClick_Buy() { BuyDailyOffer(ShopItemNo); }

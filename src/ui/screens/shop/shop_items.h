@@ -3,7 +3,7 @@
 
 #include "foundation/ids/tutorial_type.h"
 #include "foundation/ids/types.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/shop.h"
 #include "ui/kit/amounts/buy_button.h"
 #include "ui/kit/amounts/currency_cell.h"

@@ -16,6 +16,7 @@
 #include "tables/character.h"
 #include "tables/language.h"
 #include "ui/kit/amounts/bubbles.h"
+#include "ui/kit/cards/hero_figure.h"
 #include "ui/screens/heroes/hero_info.h"
 #include "ui/screens/shop/audition_popup.h"
 #include "ui/screens/shop/exchange_shop.h"
@@ -70,14 +71,15 @@ void UIItem_Shop_Gotcha::Refresh() {
   if (txt_Title) txt_Title->SetTranslationKey(GetRecruitTitleKey(product->RewardType));
   if (txt_PitySystem) txt_PitySystem->SetText(MakePityText(product->RewardType));
   ShowDropRates(product->RewardType);
-  buy->SetTitle(
+  UIBuyButton& buyButton = *buy;
+  buyButton.SetTitle(
       FormatText(Translate(isHeroRecruit ? "Button_RecruitCount" : "Button_OpenCount"), product->Reward.ToInt()));
   // The first recruitment is part of a tutorial, and is free.
   const bool isFree = product->PriceType == HeroTicket_Silver && IsTutorialActive(TutorialType::Tutorial_RecruitHero);
   if (GetOfferCooldown(product->ShopID) > 0)
-    buy->ShowCountdownTo(UserDataManager::GetShopRefillTime(product->ShopID));
+    buyButton.ShowCountdownTo(UserDataManager::GetShopRefillTime(product->ShopID));
   else
-    buy->ShowPrice(isFree ? Free : product->PriceType, product->Price);
+    buyButton.ShowPrice(isFree ? Free : product->PriceType, product->Price);
   if (go_Noti) go_Noti->SetActive(!isFree && CanPay());
   if (go_Advert) go_Advert->SetActive(!isFree);
 }
@@ -122,7 +124,10 @@ std::string FormatPercent(float percent) {
   return text + "%";
 }
 
-std::string GetRandomRewardTextKey() { return HasOnlyMaxedHeroes(1, 1) ? "Desc_Exchange_01_Full" : "Desc_Exchange_01"; }
+std::string GetMysteryRewardTextKey() {
+  constexpr int randomHeroPage = 1, firstExchangeNo = 1;
+  return OffersOnlyFullyAwakeHeroes(randomHeroPage, firstExchangeNo) ? "Desc_Exchange_01_Full" : "Desc_Exchange_01";
+}
 
 // ---- the audition ----
 
@@ -131,8 +136,7 @@ void UIAuditionHero::Show(CharacterType hero, bool isAvailable) {
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
   const bool isLegend = row && row->Tier == Tier::Legend;
   if (row) ApplyTierSkins(Owner(), row->Tier);
-  constexpr int wholeHero = -1;
-  Figure->SetFigure(SpriteManager::GetCharacterSprite(hero, wholeHero));
+  Figure->SetFigure(SpriteManager::GetCharacterSprite(hero, int(HeroCrop::Whole)));
   if (isLegend) {
     ShowCurrency(HeroPiece_Legend);
   } else {
@@ -159,8 +163,9 @@ void UIAuditionHero::ShowProgress() {
 void UIAuditionHero::ShowCurrency(CurrencyType type) {
   Figure->Owner().SetActive(false);
   Progress->Owner().SetActive(false);
-  Piece->Owner().SetActive(true);
-  Piece->SetPicture(SpriteManager::GetSprite(type));
+  Image& currencyIcon = *Piece;
+  currencyIcon.Owner().SetActive(true);
+  currencyIcon.SetPicture(SpriteManager::GetSprite(type));
 }
 
 void UIAuditionHero::SetCovered(bool isCovered) {
@@ -176,8 +181,9 @@ void UIAuditionHero::Cheer() {
 }
 
 void UIAuditionHero::OnClick_Slot() {
+  const Image& currencyIcon = *Piece;
   if (GetHeroTier(hero_) == Tier::Legend)
-    ShowCurrencyBubble(Owner(), Piece->Owner(), HeroPiece_Legend);
+    ShowCurrencyBubble(Owner(), currencyIcon.Owner(), HeroPiece_Legend);
   else if (hero_ != CharacterType::None)
     UIPopup_HeroInfo::Open(hero_);
 }
@@ -186,8 +192,8 @@ void UIItem_Shop_HeroRecruitList_Special::OnCreated() {
   Listen(PlayerDataChanged(PlayerTopic::SpecialRecruit), [this] { Refresh(); });
   // Updates the progress of the three heroes, which can also change outside of the audition.
   Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] {
-    const bool hasAuditionHeroes = UserDataManager::UserShopData.IsSpecialRecruitState;
-    if (Owner().IsShown() && hasAuditionHeroes) Refresh();
+    const bool hasSpecialRecruitHeroes = UserDataManager::UserShopData.IsSpecialRecruitState;
+    if (Owner().IsShown() && hasSpecialRecruitHeroes) Refresh();
   });
   Listen(UserResourceManager::OnRefreshResource(HeroTicket_Crystal), [this] { SetNoti(); });
   Listen(ani_Transition->event, [this](const ClipEvent& event) {
@@ -202,8 +208,8 @@ void UIItem_Shop_HeroRecruitList_Special::Refresh(bool onEnterPage) {
   Owner().SetActive(UserDataManager::IsClearTutorial(tutorial) || IsTutorialActive(tutorial));
   if (!Owner().IsActive()) return;
   UserShopData& shop = UserDataManager::UserShopData;
-  const bool hasAuditionHeroes = shop.IsSpecialRecruitState;
-  if (hasAuditionHeroes) {
+  const bool hasSpecialRecruitHeroes = shop.IsSpecialRecruitState;
+  if (hasSpecialRecruitHeroes) {
     txt_Time->CountDownTo(UserDataManager::SpecialRecruitTime());
     for (size_t i = 0; i < characterSlots.size(); ++i)
       if (const HeroRecruitSpecialData* offer = shop.GetHeroSpecialRecruitData(int(i) + 1))
@@ -235,7 +241,7 @@ void UIItem_Shop_Exchange::OnCreated() {
 }
 
 void UIItem_Shop_Exchange::Refresh() {
-  txt_Surprise->SetTranslationKey(GetRandomRewardTextKey());
+  txt_Surprise->SetTranslationKey(GetMysteryRewardTextKey());
   go_Noti->SetActive(CanAffordAnyExchange());
 }
 

@@ -12,7 +12,7 @@ std::string GetRecruitTitleKey(CurrencyType recruitType);  // for Translate
 std::string MakePityText(CurrencyType recruitType);
 std::string FormatPercent(float percent);  // "14.5%", "2%"
 // Returns the translation key for the random reward of the Miracle Box.
-std::string GetRandomRewardTextKey();
+std::string GetMysteryRewardTextKey();
 
 // Sells random heroes or relics. The button offers as many draws as the player can pay for.
 class UIItem_Shop_Gotcha : public ShopItem {

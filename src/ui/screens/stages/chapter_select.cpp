@@ -56,7 +56,7 @@ void UIPopup_ChapterSelect_Item::Refresh() {
   const float extraHeight = isCurrent ? 250 : 0, dinerPictureOffset = -0.6f * extraHeight;
   Box& card = *Box::Find(Owner());
   card.SetSize({card.size.x, normalHeight + extraHeight});
-  Box::Find(Diner->Owner())->SetCornerOffsets({0, dinerPictureOffset}, {0, dinerPictureOffset});
+  Box::Find(Diner->Owner())->SetCornerOffsetsFromAnchor({0, dinerPictureOffset}, {0, dinerPictureOffset});
   go_Noti->SetActive(isOpen && Claims::HasClaimableChapterReward(Chapter));
   const float progress = Claims::GetChapterProgress(Chapter);
   gauge->SetTarget(progress, withoutAnimation);
@@ -126,7 +126,7 @@ void UIPopup_ChapterSelect::OnEnter() {
 void UIPopup_ChapterSelect::ScrollToItem(int itemIndex) {
   if (items_.empty()) return;
   const size_t nearestItemIndex = size_t(std::clamp(itemIndex, 0, int(items_.size()) - 1));
-  Scrollrect->SetPosition(Scrollrect->GetScrollPositionToShow(*Box::Find(items_[nearestItemIndex]->Owner())));
+  Scrollrect->SetPosition(Scrollrect->GetScrollRatioToShow(*Box::Find(items_[nearestItemIndex]->Owner())));
 }
 
 void UIPopup_ChapterSelect::RefreshNoti() {
@@ -152,7 +152,7 @@ void UIPopup_ChapterSelect::SelectOrDeselectItem(UIPopup_ChapterSelect_Item* ite
   info->Owner().SetSiblingIndex(selectedItem_->Owner().Index() + 1);
   info->Owner().SetActive(true);  // plays the opening animation
   info->Show(selectedItem_->Chapter);
-  Scrollrect->ScrollSmoothlyTo(Scrollrect->GetScrollPositionToShow(*Box::Find(info->Owner())));
+  Scrollrect->ScrollSmoothlyTo(Scrollrect->GetScrollRatioToShow(*Box::Find(info->Owner())));
 }
 
 // ---- a new chapter ----

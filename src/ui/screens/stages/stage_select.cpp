@@ -15,7 +15,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
 #include "playerdata/rules/claims.h"
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
 #include "tables/progress.h"
@@ -56,7 +56,7 @@ void UIPopup_StageSelect::Initialize() {
   Listen(infiniteScroll->dragBegan, [this] { OnStartSnap(); });
   Listen(infiniteScroll->stoppedAtEntry, [this](int) {
     OnEndSnap();
-    for (const Object* button : {&*go_Start, &*go_Sweep}) button->Get<Button>()->AcceptTapsNow();
+    for (const Object* button : {&*go_Start, &*go_Sweep}) button->Get<Button>()->EndTapDelay();
   });
 }
 
@@ -71,7 +71,7 @@ void UIPopup_StageSelect::OnEnter() {
   });
   MoveToStage(Player::SelectedStageNo());
   RefreshEnergy();
-  Hooks::Get().CheckTutorial_StageSweep();
+  GameCallbacks::Get().CheckTutorial_StageSweep();
 }
 
 void UIPopup_StageSelect::MoveToStage(int stageNo) {
@@ -171,7 +171,7 @@ void UIPopup_StageSelect::SetStageReward() {
 
 // Claims all claimable chests of the chapter.
 void UIPopup_StageSelect::ClaimAllChests() const {
-  const CombinedRewardPopup rewardPopupCombiner([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+  const RewardPopupCombiner rewardPopupCombiner([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
   for (int stage = 1; stage <= Function::GetStageCount(); ++stage)
     for (const UserEventType chestKind : chestKinds)
       Claims::ClaimAchievement(QuestType::Stage, Function::GetStageLevel(CurrentSelectChapter, stage), chestKind);

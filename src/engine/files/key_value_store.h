@@ -1,8 +1,9 @@
 // A key-value store for everything that the game saves. Each entry has a name and a value: a text or a whole number.
 //
-// The functions that get and set entries are fast, because they only use the memory. Flush writes all entries to the
-// file. A separate thread does this, the writing thread. The game waits for this thread only when the game is paused or
-// ends. A store without a file keeps its entries only until the program ends, which is sufficient for tests.
+// The functions that get and set entries are fast, because they only use the memory. FlushInBackground writes all
+// entries to the file. A separate thread does this, the writing thread. The game waits for this thread only when the
+// game is paused or ends. A store without a file keeps its entries only until the program ends, which is sufficient for
+// tests.
 //
 // The file has one line for each entry:
 //   <checksum> store 2                     the number of entries
@@ -35,21 +36,21 @@
 
 #include "engine/files/folders.h"
 
-class Store {
+class KeyValueStore {
  public:
-  static Store& Get();  // the store of the game; it has no file until Open is called
-  Store() = default;
-  ~Store() { Close(); }
-  Store(const Store&) = delete;
+  static KeyValueStore& Get();  // the store of the game; it has no file until Open is called
+  KeyValueStore() = default;
+  ~KeyValueStore() { Close(); }
+  KeyValueStore(const KeyValueStore&) = delete;
 
   // Loads the entries of the file. Returns false if another running program uses the folder, or if the current user has
-  // no permission to read the store's files. In both cases, Flush can't write to the file.
+  // no permission to read the store's files. In both cases, FlushInBackground can't write to the file.
   bool Open(const std::string& path);
   bool IsAccessDenied() const { return !inaccessiblePath_.empty(); }
   const std::string& Path() const { return path_; }  // "" if there is no file
   // Returns true if Open found only damaged files. Later calls return false, so that the data loss is reported only
   // once.
-  bool ConsumeDataLoss() { return std::exchange(hasOnlyDamagedFiles_, false); }
+  bool TakeDataLossFlag() { return std::exchange(hasOnlyDamagedFiles_, false); }
   void Close();  // waits for the last flush, then removes all entries from memory
 
   bool Has(std::string_view name) const { return entries_.contains(name); }
@@ -60,9 +61,9 @@ class Store {
   void Remove(std::string_view name);
   void Clear();
 
-  void Flush();             // writes the entries to the file on the writing thread, if they have changed
-  bool FlushAndWait();      // returns false if the entries could not be written
-  bool IsFlushing() const;  // whether the writing thread hasn't finished the last flush yet
+  void FlushInBackground();  // writes the entries to the file on the writing thread, if they have changed
+  bool FlushAndWait();       // returns false if the entries could not be written
+  bool IsFlushing() const;   // whether the writing thread hasn't finished the last flush yet
   bool HasFlushFailed() const { return !GetFlushError().empty(); }
   std::string GetFlushError() const;  // the reason why the last finished flush failed; "" if it succeeded
 
@@ -85,13 +86,13 @@ class Store {
   void Set(std::string_view name, Value value);
   void RunWritingThread(std::stop_token stop);
   ErrorText WriteToDisk(const Entries& entries);
-  ErrorText ReplaceFileAndKeepPrevious();
+  ErrorText ReplaceFileAndKeepBackup();
   void LogFlushErrorIfChanged();
 
   Entries entries_;
   bool hasUnwrittenChanges_ = false;  // whether entries have changed since the last flush
   bool hasOnlyDamagedFiles_ = false;
-  std::string loggedError_;  // the last value of flushError_ that was logged
+  std::string lastLoggedFlushError_;  // the last value of flushError_ that was logged
 
   // These members change only while there is no writing thread.
   std::string path_;
@@ -100,8 +101,8 @@ class Store {
   std::string inaccessiblePath_;       // a file that the current user has no permission to read, or ""
 
   // While there is a writing thread, only the writing thread uses these members.
-  bool isCurrentFileValid_ = false;  // whether the file at `path_` is undamaged
-  bool isPreviousFileValid_ = true;  // whether "<file>.previous" is undamaged
+  bool isMainFileValid_ = false;   // whether the file at `path_` is undamaged
+  bool isBackupFileValid_ = true;  // whether "<file>.previous" is undamaged
 
   // The game's thread and the writing thread use these members. `mutex_` protects them.
   mutable std::mutex mutex_;

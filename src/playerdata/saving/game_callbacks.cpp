@@ -1,18 +1,19 @@
-#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/game_callbacks.h"
 
 #include <memory>
 
-Hooks::Hooks() {
+GameCallbacks::GameCallbacks() {
   CheckNotificationPermissionStatus = [](const std::function<void(bool)>& onResponse) { onResponse(true); };
   CheckPermissionStatus = [] { return 1; };
 }
 
-Hooks& Hooks::Get() {
-  static Hooks hooks;
-  return hooks;
+GameCallbacks& GameCallbacks::Get() {
+  static GameCallbacks callbacks;
+  return callbacks;
 }
 
-HookRecorder::HookRecorder() : previousHooks_(std::make_shared<Hooks>(std::exchange(Hooks::Get(), Hooks()))) {
+CallbackRecorder::CallbackRecorder()
+    : previousCallbacks_(std::make_shared<GameCallbacks>(std::exchange(GameCallbacks::Get(), GameCallbacks()))) {
   current_ = this;
   Popups::Get().open = [this](std::string_view popup, PopupArguments arguments) {
     calls.push_back("OpenPopup(" + std::string(popup) + ")");
@@ -20,8 +21,8 @@ HookRecorder::HookRecorder() : previousHooks_(std::make_shared<Hooks>(std::excha
   };
 }
 
-HookRecorder::~HookRecorder() {
+CallbackRecorder::~CallbackRecorder() {
   current_ = nullptr;
-  Hooks::Get() = std::move(*previousHooks_);
+  GameCallbacks::Get() = std::move(*previousCallbacks_);
   Popups::Get() = std::move(previousPopups_);
 }

@@ -1,4 +1,4 @@
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -16,7 +16,7 @@
 
 namespace {
 constexpr const char* temporarySuffix = ".new";
-constexpr const char* previousSuffix = ".previous";
+constexpr const char* backupSuffix = ".previous";
 constexpr size_t checksumLength = 9;  // 8 digits and a space
 
 // Adds the text to the line. Writes backslashes, line breaks and tabs as \\ \n \t.
@@ -72,7 +72,7 @@ std::string FindInaccessiblePath(const std::string& storePath) {
 
 // ---- file format ----
 
-std::string Store::Encode(const Entries& entries) {
+std::string KeyValueStore::Encode(const Entries& entries) {
   std::string text;
   size_t lineStart = 0;
   const auto beginLine = [&] {
@@ -99,7 +99,7 @@ std::string Store::Encode(const Entries& entries) {
 }
 
 // Reads an entry from a line without checksum, and adds it to `entries`. Returns false if the line is damaged.
-bool Store::TryAddEntryFromLine(std::string_view line, Entries& entries) {
+bool KeyValueStore::TryAddEntryFromLine(std::string_view line, Entries& entries) {
   const size_t space = line.find(' '), tab = line.find('\t');
   if (tab == std::string_view::npos || space > tab) return false;
   const std::string_view kind = line.substr(0, space), value = line.substr(tab + 1);
@@ -114,7 +114,7 @@ bool Store::TryAddEntryFromLine(std::string_view line, Entries& entries) {
   return true;
 }
 
-Store::Content Store::ReadContent(const std::string& path) {
+KeyValueStore::Content KeyValueStore::ReadContent(const std::string& path) {
   Content content;
   const std::optional<std::string> file = ReadFile(path, &content.error);
   content.exists = file || !content.error.empty();
@@ -140,12 +140,12 @@ Store::Content Store::ReadContent(const std::string& path) {
 
 // ---- opening and closing ----
 
-Store& Store::Get() {
-  static Store store;
+KeyValueStore& KeyValueStore::Get() {
+  static KeyValueStore store;
   return store;
 }
 
-bool Store::Open(const std::string& path) {
+bool KeyValueStore::Open(const std::string& path) {
   Close();
   path_ = path;
   const std::string folder = FolderOf(path);
@@ -157,43 +157,42 @@ bool Store::Open(const std::string& path) {
 
   inaccessiblePath_ = FindInaccessiblePath(path);
   if (IsAccessDenied()) return LogError("{}: may not be read. Nothing will be written", inaccessiblePath_), false;
-  // Logs the error. The next Flush tries to write again, because flushError_ is set.
+  // Logs the error. The next FlushInBackground tries to write again, because flushError_ is set.
   flushError_ = error;
   LogFlushErrorIfChanged();
 
-  Content current = ReadContent(path), newest = ReadContent(path + temporarySuffix);
-  isCurrentFileValid_ = current.isValid;
-  if (current.exists && !current.isValid)
-    LogError("{}: {}. It will be kept as {}", path, current.error, GetUnusedPathForDamagedFile(path));
+  Content mainFile = ReadContent(path), newestFile = ReadContent(path + temporarySuffix);
+  isMainFileValid_ = mainFile.isValid;
+  if (mainFile.exists && !mainFile.isValid)
+    LogError("{}: {}. It will be kept as {}", path, mainFile.error, GetUnusedPathForDamagedFile(path));
   // If the program was killed during a flush, "<file>.new" may have the newest entries.
-  if (newest.isValid) {
-    entries_ = std::move(newest.entries);
-    hasUnwrittenChanges_ = isUsedByOtherProgram_ || !ReplaceFileAndKeepPrevious().empty();
+  if (newestFile.isValid) {
+    entries_ = std::move(newestFile.entries);
+    hasUnwrittenChanges_ = isUsedByOtherProgram_ || !ReplaceFileAndKeepBackup().empty();
     return !isUsedByOtherProgram_;
   }
-  if (current.isValid) {
-    entries_ = std::move(current.entries);
+  if (mainFile.isValid) {
+    entries_ = std::move(mainFile.entries);
     return !isUsedByOtherProgram_;
   }
 
-  Content previous = ReadContent(path + previousSuffix);
-  isPreviousFileValid_ = previous.isValid;
-  const std::string previousPath = path + previousSuffix;
-  if (previous.isValid) {
-    LogWarning("{}: is damaged or missing, so {} is used", path, previousPath);
+  Content backupFile = ReadContent(path + backupSuffix);
+  isBackupFileValid_ = backupFile.isValid;
+  const std::string backupPath = path + backupSuffix;
+  if (backupFile.isValid) {
+    LogWarning("{}: is damaged or missing, so {} is used", path, backupPath);
   } else {
-    if (previous.exists)
-      LogError("{}: {}. It will be kept as {}", previousPath, previous.error,
-               GetUnusedPathForDamagedFile(previousPath));
-    entries_ = std::move(current.entries);
+    if (backupFile.exists)
+      LogError("{}: {}. It will be kept as {}", backupPath, backupFile.error, GetUnusedPathForDamagedFile(backupPath));
+    entries_ = std::move(mainFile.entries);
   }
-  hasOnlyDamagedFiles_ = !previous.isValid && (current.exists || previous.exists);
-  entries_.merge(previous.entries);  // adds only the entries that `entries_` doesn't have yet
+  hasOnlyDamagedFiles_ = !backupFile.isValid && (mainFile.exists || backupFile.exists);
+  entries_.merge(backupFile.entries);  // adds only the entries that `entries_` doesn't have yet
   hasUnwrittenChanges_ = !entries_.empty();
   return !isUsedByOtherProgram_;
 }
 
-void Store::Close() {
+void KeyValueStore::Close() {
   writingThread_ = {};  // waits until the writing thread has written the pending entries
   LogFlushErrorIfChanged();
   if (folderDescriptor_ >= 0) close(folderDescriptor_);
@@ -201,42 +200,42 @@ void Store::Close() {
   entries_.clear();
   path_.clear();
   flushError_.clear();
-  loggedError_.clear();
+  lastLoggedFlushError_.clear();
   inaccessiblePath_.clear();
-  hasUnwrittenChanges_ = hasOnlyDamagedFiles_ = isUsedByOtherProgram_ = isCurrentFileValid_ = false;
-  isPreviousFileValid_ = true;
+  hasUnwrittenChanges_ = hasOnlyDamagedFiles_ = isUsedByOtherProgram_ = isMainFileValid_ = false;
+  isBackupFileValid_ = true;
 }
 
 // ---- entries ----
 
-const Store::Value* Store::Find(std::string_view name) const {
+const KeyValueStore::Value* KeyValueStore::Find(std::string_view name) const {
   const auto found = entries_.find(name);
   return found == entries_.end() ? nullptr : &found->second;
 }
 
-std::string Store::GetText(std::string_view name, std::string_view defaultValue) const {
+std::string KeyValueStore::GetText(std::string_view name, std::string_view defaultValue) const {
   const Value* value = Find(name);
   return value && value->text ? *value->text : std::string(defaultValue);
 }
 
-int64_t Store::GetInt(std::string_view name, int64_t defaultValue) const {
+int64_t KeyValueStore::GetInt(std::string_view name, int64_t defaultValue) const {
   const Value* value = Find(name);
   return value && !value->text ? value->number : defaultValue;
 }
 
-void Store::SetText(std::string_view name, std::string_view text) {
+void KeyValueStore::SetText(std::string_view name, std::string_view text) {
   const Value* previous = Find(name);
   const bool isUnchanged = previous && previous->text && *previous->text == text;
   if (!isUnchanged) Set(name, {.text = std::make_shared<const std::string>(text)});
 }
 
-void Store::SetInt(std::string_view name, int64_t number) {
+void KeyValueStore::SetInt(std::string_view name, int64_t number) {
   const Value* previous = Find(name);
   const bool isUnchanged = previous && !previous->text && previous->number == number;
   if (!isUnchanged) Set(name, {.text = nullptr, .number = number});
 }
 
-void Store::Set(std::string_view name, Value value) {
+void KeyValueStore::Set(std::string_view name, Value value) {
   const auto found = entries_.find(name);
   if (found == entries_.end())
     entries_.emplace(name, std::move(value));
@@ -245,21 +244,21 @@ void Store::Set(std::string_view name, Value value) {
   hasUnwrittenChanges_ = true;
 }
 
-void Store::Remove(std::string_view name) {
+void KeyValueStore::Remove(std::string_view name) {
   const auto found = entries_.find(name);
   if (found == entries_.end()) return;
   entries_.erase(found);
   hasUnwrittenChanges_ = true;
 }
 
-void Store::Clear() {
+void KeyValueStore::Clear() {
   hasUnwrittenChanges_ |= !entries_.empty();
   entries_.clear();
 }
 
 // ---- writing ----
 
-void Store::Flush() {
+void KeyValueStore::FlushInBackground() {
   LogFlushErrorIfChanged();
   const bool mustWrite = hasUnwrittenChanges_ || HasFlushFailed();
   if (path_.empty() || !mustWrite) return;
@@ -274,8 +273,8 @@ void Store::Flush() {
     writingThread_ = std::jthread([this](std::stop_token stop) { RunWritingThread(stop); });
 }
 
-bool Store::FlushAndWait() {
-  Flush();
+bool KeyValueStore::FlushAndWait() {
+  FlushInBackground();
   {
     std::unique_lock lock(mutex_);
     writingStateChanged_.wait(lock, [this] { return !pendingEntries_ && !isWriting_; });
@@ -284,29 +283,29 @@ bool Store::FlushAndWait() {
   return !HasFlushFailed();
 }
 
-bool Store::IsFlushing() const {
+bool KeyValueStore::IsFlushing() const {
   const std::scoped_lock lock(mutex_);
   return pendingEntries_ || isWriting_;
 }
 
-std::string Store::GetFlushError() const {
+std::string KeyValueStore::GetFlushError() const {
   const std::scoped_lock lock(mutex_);
   return flushError_;
 }
 
 // Logs a new flush error, or that a flush has succeeded again. Must be called on the game's thread.
-void Store::LogFlushErrorIfChanged() {
+void KeyValueStore::LogFlushErrorIfChanged() {
   std::unique_lock lock(mutex_);
-  if (flushError_ == loggedError_) return;
-  loggedError_ = flushError_;
+  if (flushError_ == lastLoggedFlushError_) return;
+  lastLoggedFlushError_ = flushError_;
   lock.unlock();
-  if (loggedError_.empty())
+  if (lastLoggedFlushError_.empty())
     Log("{}: can be written again", path_);
   else
-    LogError("{}: can't be written: {}", path_, loggedError_);
+    LogError("{}: can't be written: {}", path_, lastLoggedFlushError_);
 }
 
-void Store::RunWritingThread(std::stop_token stop) {
+void KeyValueStore::RunWritingThread(std::stop_token stop) {
   std::unique_lock lock(mutex_);
   while (writingStateChanged_.wait(lock, stop, [this] { return pendingEntries_.has_value(); })) {
     const Entries entries = *std::exchange(pendingEntries_, {});
@@ -320,27 +319,27 @@ void Store::RunWritingThread(std::stop_token stop) {
   }
 }
 
-ErrorText Store::WriteToDisk(const Entries& entries) {
+ErrorText KeyValueStore::WriteToDisk(const Entries& entries) {
   if (isUsedByOtherProgram_) return "another running program uses it";
   if (IsAccessDenied()) return inaccessiblePath_ + " may not be read";
   if (std::string error = MakeFolder(FolderOf(path_)); !error.empty()) return error;
   if (std::string error = WriteFile(path_ + temporarySuffix, Encode(entries)); !error.empty()) return error;
-  return ReplaceFileAndKeepPrevious();
+  return ReplaceFileAndKeepBackup();
 }
 
 // Renames "<file>" to "<file>.previous", and "<file>.new" to "<file>". Keeps damaged files as "<file>.kept". Returns
 // the error, or "".
-ErrorText Store::ReplaceFileAndKeepPrevious() {
-  const std::string previousPath = path_ + previousSuffix;
+ErrorText KeyValueStore::ReplaceFileAndKeepBackup() {
+  const std::string backupPath = path_ + backupSuffix;
   std::string error;
   if (Exists(path_)) {
-    const bool wouldOverwriteDamagedFile = isCurrentFileValid_ && !isPreviousFileValid_ && Exists(previousPath);
-    if (wouldOverwriteDamagedFile) error = MoveFile(previousPath, GetUnusedPathForDamagedFile(previousPath));
-    if (error.empty()) error = MoveFile(path_, isCurrentFileValid_ ? previousPath : GetUnusedPathForDamagedFile(path_));
+    const bool wouldOverwriteDamagedFile = isMainFileValid_ && !isBackupFileValid_ && Exists(backupPath);
+    if (wouldOverwriteDamagedFile) error = MoveFile(backupPath, GetUnusedPathForDamagedFile(backupPath));
+    if (error.empty()) error = MoveFile(path_, isMainFileValid_ ? backupPath : GetUnusedPathForDamagedFile(path_));
   }
   if (error.empty()) error = MoveFile(path_ + temporarySuffix, path_);
   if (!error.empty()) return error;
-  isPreviousFileValid_ |= isCurrentFileValid_;
-  isCurrentFileValid_ = true;
+  isBackupFileValid_ |= isMainFileValid_;
+  isMainFileValid_ = true;
   return "";
 }

@@ -1,4 +1,4 @@
-#include "engine/files/store.h"
+#include "engine/files/key_value_store.h"
 
 #include <gmock/gmock.h>
 #include <signal.h>
@@ -25,7 +25,7 @@ class StoreTest : public testing::Test {
 
   // Saves two versions that differ in every entry, one after the other.
   void WriteTwice() {
-    Store store;
+    KeyValueStore store;
     store.Open(path);
     for (const std::string& version : {"old"s, "new"s}) {
       store.SetText("name", version);
@@ -40,7 +40,7 @@ class StoreTest : public testing::Test {
 
 TEST_F(StoreTest, AFlushSavesAllEntries) {
   const std::string specialCharacters = "a\\n\tb\n\\\0 가\r\\"s;
-  Store store;
+  KeyValueStore store;
   EXPECT_TRUE(store.Open(path));
   store.SetText(specialCharacters, specialCharacters);
   store.SetText("", "");
@@ -79,7 +79,7 @@ TEST_F(StoreTest, ADamagedFileNeverGivesWrongValues) {
   }
   for (const std::string& text : damagedTexts) {
     ASSERT_EQ(WriteFile(path, text), "");
-    Store store;
+    KeyValueStore store;
     store.Open(path);
     const std::string name = store.GetText("name");
     const int64_t count = store.GetInt("count");
@@ -91,7 +91,7 @@ TEST_F(StoreTest, ADamagedFileNeverGivesWrongValues) {
 TEST_F(StoreTest, DamagedFilesAreRenamedAndNeverOverwritten) {
   WriteTwice();
   WriteFile(path, "rubbish");
-  Store store;
+  KeyValueStore store;
   store.Open(path);
   EXPECT_EQ(store.GetText("name"), "old");
   EXPECT_THAT(reports, Contains(HasSubstr(path + ": damaged")));
@@ -132,7 +132,7 @@ TEST_F(StoreTest, NothingIsWrittenIfAFileCantBeRead) {
     } else {
       chmod(file.c_str(), 0);
     }
-    Store store;
+    KeyValueStore store;
     EXPECT_FALSE(store.Open(path));
     EXPECT_TRUE(store.IsAccessDenied()) << suffix;
     store.SetInt("count", 9);
@@ -141,7 +141,7 @@ TEST_F(StoreTest, NothingIsWrittenIfAFileCantBeRead) {
     ASSERT_EQ(isAdministrator ? seteuid(0) : 0, 0);
     chmod(file.c_str(), S_IRUSR | S_IWUSR);
   }
-  Store store;
+  KeyValueStore store;
   EXPECT_TRUE(store.Open(path));  // the permissions are correct again
   EXPECT_EQ(store.GetText("name"), "new");
   EXPECT_FALSE(std::filesystem::exists(path + ".kept"));
@@ -149,7 +149,7 @@ TEST_F(StoreTest, NothingIsWrittenIfAFileCantBeRead) {
 
 TEST_F(StoreTest, AFailedFlushIsRepeatedByTheNextOne) {
   WriteTwice();
-  Store store;
+  KeyValueStore store;
   store.Open(path);
   store.SetText("large", std::string(10000, 'x'));
 
@@ -166,7 +166,7 @@ TEST_F(StoreTest, AFailedFlushIsRepeatedByTheNextOne) {
   EXPECT_THAT(reports, ElementsAre(HasSubstr(path + ": can't be written")));
   EXPECT_EQ(store.GetText("large").size(), 10000u);
 
-  Store other;
+  KeyValueStore other;
   EXPECT_FALSE(other.Open(path));  // the first store still uses the folder
   EXPECT_EQ(other.GetText("name"), "new");
   other.SetInt("count", 5);
@@ -197,7 +197,7 @@ TEST_F(StoreTest, AKilledProgramLosesNoFinishedFlush) {
     ASSERT_EQ(pipe(confirmations), 0);
     const pid_t child = fork();
     if (child == 0) {
-      Store store;
+      KeyValueStore store;
       store.Open(path);
       for (int64_t version = savedVersion + 1;; ++version) {
         for (int i = 0; i < 20; ++i) store.SetText("entry " + std::to_string(i), std::to_string(version) + padding);
@@ -216,7 +216,7 @@ TEST_F(StoreTest, AKilledProgramLosesNoFinishedFlush) {
     }
     close(confirmations[0]);
 
-    Store store;
+    KeyValueStore store;
     ASSERT_TRUE(store.Open(path));
     savedVersion = store.GetInt("version");
     ASSERT_GE(savedVersion, confirmedVersion);
