@@ -28,7 +28,7 @@ constexpr const char* pictures[] = {
 
 void AddCamera(World& world) { world.Root().AddChild("Camera").Add<Camera>(); }
 
-// Measures only the time of DrawWorld: Begin discards the collected drawing commands before anything is drawn.
+// Measures only the time of DrawWorld: BeginFrame discards the collected drawing commands before anything is drawn.
 void Measure(benchmark::State& state, World& world) {
   MemoryScreen screen({540, 960});
   std::vector<Object*> moving = world.Root().Children();

@@ -64,8 +64,8 @@ BENCHMARK(AllScreens)->Iterations(1)->Unit(benchmark::kSecond);
 int main(int count, char** arguments) {
   LimitHeapSize();  // as the game does
   setenv("SDL_AUDIODRIVER", "dummy", 1);
-  OpenSpeakers();  // sounds are only loaded if there is a device
+  StartSoundSystem();  // sounds are only loaded if there is a device
   benchmark::Initialize(&count, arguments);
   benchmark::RunSpecifiedBenchmarks();
-  CloseSpeakers();
+  StopSoundSystem();
 }

@@ -14,8 +14,8 @@ struct BattlePlayer {
   int level = 1;        // of the heroes in the deck
   int talentLevel = 0;  // of each talent
   BotSkill bot = BotSkill::Sensible;
-  bool areTutorialsDone = true;  // whether all tutorials are done
-  std::vector<int> awakenings;   // of the heroes in the deck, in the same order; 0 for heroes without an entry
+  bool areTutorialsDone = true;
+  std::vector<int> awakenings;  // of the heroes in the deck, in the same order; 0 for heroes without an entry
   std::vector<CharacterType>
       supportingHeroes;  // other heroes that the player owns: they increase the attack power of the deck
   int supportingHeroLevel = 1;

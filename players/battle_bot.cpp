@@ -68,7 +68,7 @@ double BattleBot::RateCarelessly(const LevelUpDataInfo& offer) const {
 double BattleBot::RateSensibly(const LevelUpDataInfo& offer) {
   if (offer.Type == LevelUpDataInfoType::Gold) return 0;
   if (offer.Type == LevelUpDataInfoType::Skill) {
-    // This card is only offered when the wall burns.
+    // This card is only offered when the wall is damaged.
     if (offer.Skill == PassiveSkillType::Passive_HPRecovery) return 20;
     return offer.Skill == PassiveSkillType::Passive_DamageIncrease ? 13 : 8;
   }

@@ -37,7 +37,7 @@ SAMPLE(BattleBoss) {
 }
 
 // One battle of each chapter, from the start, with a typical team for this chapter. The first offer of each choice is
-// taken. The levels also stand for relics and awakenings.
+// taken. The heroes have higher levels than usual, which make up for missing relics and awakenings.
 namespace {
 class FirstOfferPicker : public Component {
  protected:
@@ -91,7 +91,7 @@ SAMPLE(FightNight) {
 }
 
 // All heroes are legendary, so each has an active skill button beside the field.
-SAMPLE(BattleFinishers) {
+SAMPLE(BattleActiveSkills) {
   const std::vector<CharacterType> legends = {Yukionna, Rose, Hades};
   InGameStage& stage = BuildBattleWithScreen(world, {.deck = legends}, {.stageNo = 4});
   ClosePopup("UIPopup_SkillSelect");

@@ -41,7 +41,7 @@ int RunGameLoop(void (*buildScene)(World& world)) {
     ShowFatalError("No window can be opened: " + window->Error(), "창을 열 수 없어요: " + window->Error());
     return PrintError("Without a display, build/shot draws pictures: ninja -C build shot && build/shot Game");
   }
-  OpenSpeakers();
+  StartSoundSystem();
   {
     World world;
     world.random.Seed(std::random_device()());  // a different seed for each start
@@ -52,7 +52,7 @@ int RunGameLoop(void (*buildScene)(World& world)) {
     }
   }
   window = nullptr;
-  CloseSpeakers();
+  StopSoundSystem();
   if (!KeyValueStore::Get().Path().empty() && !KeyValueStore::Get().FlushAndWait()) {
     const std::string error = "\n" + GetDataPath() + ": " + KeyValueStore::Get().GetFlushError();
     return ShowFatalError("The last steps could not be saved:" + error,

@@ -1,5 +1,4 @@
-// The errors and warnings that were logged since its creation, or all messages of one level. They aren't written to the
-// console.
+// Collects the errors and warnings of the log, or all messages of one level, instead of writing them to the console.
 #pragma once
 
 #include <optional>

@@ -121,9 +121,9 @@ Routine GameManager::WaitForResponseOrSetDefault(std::function<bool()> hasRespon
 
 // ---- the start ----
 
-Future<int> GameManager::RequestMailsAndUpdateState() {
+Future<int> GameManager::RequestMailsAndVersionCheck() {
   hasTimedOut_ = false;
-  return RequestWithTimeout<int>([](auto result) { ServerSync::Instance()->RequestMailsAndUpdateState(result); }, 0);
+  return RequestWithTimeout<int>([](auto result) { ServerSync::Instance()->RequestMailsAndVersionCheck(result); }, 0);
 }
 
 Routine GameManager::StartGame() {
@@ -139,7 +139,7 @@ Routine GameManager::StartGame() {
       RequestWithTimeout<bool>([](auto result) { GooglePlayGame::Instance()->Login(result); }, isSignedInByDefault);
 
   NorvaneService::Instance()->Load();
-  versionUpdateState_ = co_await RequestMailsAndUpdateState();
+  versionUpdateState_ = co_await RequestMailsAndVersionCheck();
   if (installer != "com.android.vending" && installer != "com.google.android.packageinstaller") versionUpdateState_ = 0;
 
   Log("DontDestory Load Start");
@@ -319,7 +319,7 @@ void GameManager::InitializeComplete() {
   for (const Object* scene : {GameSceneManager::Instance()->GetScene(SceneType::Common), Owner().Parent()})
     for (BaseManager* manager : scene->GetAllInTree<BaseManager>()) manager->LoadComplete();
   if (!ServerSync::Instance()->IsSyncingInBackground())
-    NorvaneServiceInfo::Instance()->ApplyReceivedServerData();  // otherwise ServerSync delivers them later
+    NorvaneServiceInfo::Instance()->ApplyReceivedServerData();  // otherwise, ServerSync applies the data later
   ServerSync::Instance()->SendLoginLogOnce();
   constexpr bool isLevelUp = false, mustUpload = false;
   GameCallbacks::Get().CheckSaveInterval(isLevelUp, mustUpload);
@@ -352,8 +352,8 @@ Routine GameManager::Reload() {
   KeyValueStore::Get().FlushInBackground();
   co_await GameSceneManager::Instance()->Reload();
   LoadingManager::Instance()->SetUILoadingGauge(0.5f, gaugeMoveSeconds);
-  // If the save of another player was loaded, the server has other mails for him.
-  co_await RequestMailsAndUpdateState();
+  // The loaded save may belong to another player, for whom the server has other mails.
+  co_await RequestMailsAndVersionCheck();
   isReloading_ = false;
   constexpr bool isReload = true;
   co_await LoadCommon(isReload);

@@ -38,7 +38,7 @@ class GameManager : public SceneSingleton<GameManager> {
 
  private:
   Routine StartGame();
-  Future<int> RequestMailsAndUpdateState();
+  Future<int> RequestMailsAndVersionCheck();
   Routine LoadCommon(bool isReload);
   Routine SwitchTo(GameStep step, BattleSetup setup, float initProgress);
   Routine FinishSwitch(GameStep step);

@@ -58,8 +58,8 @@ void UILoading_InGame::LoadingStart(float) {
 }
 
 void LoadingManager::SetLoading(bool isTitle) {
-  GetSelectedScreen().Owner().SetActive(false);
-  isTitleScreenSelected_ = isTitle;
+  GetCurrentScreen().Owner().SetActive(false);
+  usesTitleScreen_ = isTitle;
 }
 
 void LoadingManager::SetActiveUILoading(bool active) {
@@ -69,18 +69,18 @@ void LoadingManager::SetActiveUILoading(bool active) {
     if (canvas.order == normalCanvasOrder) canvas.SetOrder(orderInFrontOfRewards);
     PlayClosingAnimation(*loadingCanvas);
   }
-  GetSelectedScreen().Owner().SetActive(active);
+  GetCurrentScreen().Owner().SetActive(active);
   constexpr float startProgress = 0;
-  GetSelectedScreen().LoadingStart(startProgress);
+  GetCurrentScreen().LoadingStart(startProgress);
   loadingCanvas->SetActive(active);
 }
 
 void LoadingManager::OnUpdate(float) {
   constexpr int orderBehindPopups = 50;
-  const bool isPopupOverTitle = isTitleScreenSelected_ && OpenPopupCount() > 0;
+  const bool isPopupOverTitle = usesTitleScreen_ && OpenPopupCount() > 0;
   loadingCanvas->Get<Canvas>()->SetOrder(isPopupOverTitle ? orderBehindPopups : normalCanvasOrder);
 }
 
 void LoadingManager::SetUILoadingGauge(float progress, float seconds) {
-  GetSelectedScreen().SetLoadingGauge(progress, seconds);
+  GetCurrentScreen().SetLoadingGauge(progress, seconds);
 }

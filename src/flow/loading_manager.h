@@ -59,9 +59,9 @@ class LoadingManager : public SceneSingleton<LoadingManager> {
   FIELDS(loadingCanvas, title, inGame)
 
  protected:
-  void OnUpdate(float seconds) override;  // while the title screen is shown, popups can open in front of it
+  void OnUpdate(float seconds) override;  // lets popups open in front of the title screen
 
  private:
-  UILoading& GetSelectedScreen() { return isTitleScreenSelected_ ? *title : *inGame; }
-  bool isTitleScreenSelected_ = true;
+  UILoading& GetCurrentScreen() { return usesTitleScreen_ ? *title : *inGame; }
+  bool usesTitleScreen_ = true;
 };

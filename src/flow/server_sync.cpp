@@ -19,8 +19,9 @@
 COMPONENT(ServerSync)
 
 namespace {
-constexpr double minAbsenceSeconds = 601;  // between two frames
-// After a minute without a touch, the game checks whether the player has played on another device.
+constexpr double minAbsenceSeconds = 601;             // a longer time between two frames counts as an absence
+constexpr double minPlaySeconds = minAbsenceSeconds;  // after this time, the last absence is forgotten
+// After a longer break between two touches, the game checks whether the player has played on another device.
 constexpr double maxSecondsWithoutTouch = 60;
 double GetSteadyTime() { return TimeManager::Instance()->clock.getSteadyTime(); }
 
@@ -37,8 +38,8 @@ bool CanShowRewards() { return CanShowPopupInRestaurant() && UserDataManager::Ca
 void ServerSync::OnCreated() {
   SceneSingleton::OnCreated();
   Listen(Input::Get().down, [this](const PointerEvent&) {
-    const double now = GetSteadyTime(), secondsWithoutTouch = now - lastTouchTime_;
-    lastTouchTime_ = now;
+    const double now = GetSteadyTime(), secondsWithoutTouch = now - idleStartTime_;
+    idleStartTime_ = now;
     if (Session::Current().IsLoading) return;
     if (secondsWithoutTouch > maxSecondsWithoutTouch) OnPlayerReturned();
     constexpr bool utc = true;
@@ -51,8 +52,8 @@ void ServerSync::OnUpdate(float) {
   const bool wasPlayerAway = now - lastFrameTime_ > minAbsenceSeconds;
   lastFrameTime_ = now;
   Session& session = Session::Current();
-  if (wasPlayerAway || session.IsLoading) lastTouchTime_ = now;
-  const bool hasPlayedSinceReturn = now - returnTime_ > minAbsenceSeconds;
+  if (wasPlayerAway || session.IsLoading) idleStartTime_ = now;
+  const bool hasPlayedSinceReturn = now - returnTime_ > minPlaySeconds;
   if (hasPlayedSinceReturn) session.AbsenceStartTime = 0;
   if (!wasPlayerAway || session.IsLoading) return;
   const bool isInRestaurant = session.GameStep == GameStep::OutGame;
@@ -64,35 +65,35 @@ void ServerSync::OnUpdate(float) {
 
 void ServerSync::OnPlayerReturned() {
   if (!HasServer(Server::Game) || Session::Current().IsLoading) return;
-  RememberAbsenceStart();
+  RecordAbsence();
   StopBackgroundSync();
-  RequestMailsAndUpdateState();
+  RequestMailsAndVersionCheck();
   StartBackgroundSync();
 }
 
 // Remembers when the player last played on this device. If he must choose between two saves, the popup shows this time.
-void ServerSync::RememberAbsenceStart() {
+void ServerSync::RecordAbsence() {
   returnTime_ = GetSteadyTime();
   Session::Current().AbsenceStartTime = UserDataManager::LastTouchTime();
 }
 
 void ServerSync::OnGameLoading() {
   const bool hasAbsenceStart = Session::Current().AbsenceStartTime != 0;
-  if (!hasAbsenceStart) RememberAbsenceStart();
+  if (!hasAbsenceStart) RecordAbsence();
   isAccountChecked_ = isLoginLogSent_ = false;
   PlatformLoginManager::Instance()->ResetPostponedSaveChoices();
 }
 
 // ---- server data and saves ----
 
-void ServerSync::RequestMailsAndUpdateState(std::function<void(int updateState)> onResponse) {
+void ServerSync::RequestMailsAndVersionCheck(std::function<void(int versionUpdateState)> onResponse) {
   hasServerResponded_ = {};
   const auto onServerData = [onResponse = std::move(onResponse),
                              hasServerResponded = hasServerResponded_](const NorvaneInitCheckInfo* info) {
     const bool isPlayedWithoutServer = !HasServer(Server::Game);
     hasServerResponded(info || isPlayedWithoutServer);
-    const int updateState = info ? std::max(info->needUpdate, 0) : 0;
-    onResponse(updateState);
+    const int versionUpdateState = info ? std::max(info->needUpdate, 0) : 0;
+    onResponse(versionUpdateState);
   };
   constexpr bool skipRequest = false;
   constexpr int tryCount = 0;
@@ -100,7 +101,7 @@ void ServerSync::RequestMailsAndUpdateState(std::function<void(int updateState)>
 }
 
 Routine ServerSync::Compare(Future<bool> result, RoutineHandle previousComparison) {
-  co_await UntilEnded(previousComparison);  // only one popup about a choice may be open
+  co_await UntilEnded(previousComparison);  // only one popup may ask the player to choose a save
   PlatformLoginManager& loginManager = *PlatformLoginManager::Instance();
   const NorvaneServiceInfo& serverInfo = *NorvaneServiceInfo::Instance();
   const bool hasServerCommand = serverInfo.isPlayerDeleted || !serverInfo.changeUserID.empty();
@@ -120,7 +121,7 @@ Routine ServerSync::Compare(Future<bool> result, RoutineHandle previousCompariso
   const bool hasCallerTimedOut = result.HasValue();
   const bool hasNoResponse = !isOtherSaveLoaded && (accountCheck == SaveConflictResult::NoResponse ||
                                                     deviceCheck == SaveConflictResult::NoResponse);
-  // A server may have stopped or begun to respond since RequestMailsAndUpdateState.
+  // A server may have stopped or begun to respond since RequestMailsAndVersionCheck.
   if (hasNoResponse || (hasServerResponded_.HasValue() && !HasResponse())) {
     hasServerResponded_ = {};
     hasServerResponded_(!hasNoResponse);
@@ -154,7 +155,7 @@ Routine ServerSync::RetryUntilSynced() {
       NorvaneServiceInfo::Instance()->ApplyReceivedServerData();
     }
     co_await RealSeconds(delay);
-    RequestMailsAndUpdateState();
+    RequestMailsAndVersionCheck();
   }
   co_await Until(CanShowRewards);
   // Delivers the rewards after the comparison of the saves. Otherwise, the player could lose them by choosing another

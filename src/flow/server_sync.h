@@ -14,15 +14,15 @@
 
 class ServerSync : public SceneSingleton<ServerSync> {
  public:
-  // Requests the server's data for this player. `updateState` is 0 if he needs no newer version of the game.
-  void RequestMailsAndUpdateState(std::function<void(int updateState)> onResponse = [](int) {});
+  // Requests the server's data for this player. `versionUpdateState` is 0 if he needs no newer version of the game.
+  void RequestMailsAndVersionCheck(std::function<void(int versionUpdateState)> onResponse = [](int) {});
   bool HasResponse() const { return hasServerResponded_.HasValue() && hasServerResponded_.Get(); }
 
   void OnGameLoading();  // called when the game starts or reloads
   // If the player has another save on the server, lets him choose between both saves. Sets `result` to true if the
   // caller must reload the game.
   void CompareSaves(Future<bool> result) { comparison_ = Start(Compare(std::move(result), comparison_)); }
-  // Repeats RequestMailsAndUpdateState and CompareSaves until the servers have responded. Then delivers the server's
+  // Repeats RequestMailsAndVersionCheck and CompareSaves until the servers have responded. Then delivers the server's
   // rewards.
   void StartBackgroundSync() { backgroundSync_ = Start(RetryUntilSynced()); }
   bool IsSyncingInBackground() const { return backgroundSync_.IsRunning(); }
@@ -33,12 +33,13 @@ class ServerSync : public SceneSingleton<ServerSync> {
 
  protected:
   void OnCreated() override;
-  // After a pause of more than ten minutes, reloads the game. During a battle, updates only the server data.
+  // Reloads the game if it returns after more than ten minutes in the background. During a battle, only requests the
+  // server's data again.
   void OnUpdate(float seconds) override;
 
  private:
   void OnPlayerReturned();
-  void RememberAbsenceStart();
+  void RecordAbsence();
   Routine Compare(Future<bool> result, RoutineHandle previousComparison);
   Routine RetryUntilSynced();
 
@@ -49,5 +50,5 @@ class ServerSync : public SceneSingleton<ServerSync> {
   // True if all servers except the save server have responded, and no other device of the player is active.
   bool isOnlySaveServerMissing_ = false;
   // Times in seconds, on a clock that also runs while the device sleeps.
-  double lastFrameTime_ = 0, lastTouchTime_ = 0, returnTime_ = 0;
+  double lastFrameTime_ = 0, idleStartTime_ = 0, returnTime_ = 0;
 };

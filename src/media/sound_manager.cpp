@@ -162,7 +162,7 @@ void SoundManager::OnUpdate(float) {
   std::erase_if(sources_, [](const Source& source) { return source.remainingRepeats <= 0; });
 }
 
-void SoundManager::OnPaused(bool paused) { SetSpeakersPaused(paused); }
+void SoundManager::OnPaused(bool paused) { SetSoundSystemPaused(paused); }
 
 void SoundManager::StopSFX(bool isStop) {
   isSoundAllowed_ = !isStop;

@@ -68,7 +68,7 @@ void GrantPackages(const TableShopPackageData& package, int count) {
   }
   for (auto& [type, rewardValues] : rewards) {
     const std::vector<BigInteger> valuesOfOnePackage = rewardValues;
-    if (Function::IsValueAnAmount(type))
+    if (Function::IsCountedCurrency(type))
       for (BigInteger& amount : rewardValues) amount *= count;
     else
       for (int i = 1; i < count; ++i)
@@ -180,7 +180,7 @@ bool BuyPackage(const std::string& shopID) {
   if (GetRemainingPurchases(shopID) < 1 || !Network::RequireConnection()) return false;
   const TableShopPackageData& package = *ShopTable().GetTableShopPackageData(shopID);
   const bool canGrantAll =
-      std::ranges::all_of(GetPackageRewards(package).Keys(), UserResourceManager::CanGrantDirectly);
+      std::ranges::all_of(GetPackageRewards(package).Keys(), UserResourceManager::IsGrantableCurrency);
   if (!canGrantAll) return false;
   const BigInteger* heroId = package.RewardDictionary.Find(Hero);
   const bool isHeroUnknown = heroId && !Table_Character::Instance()->GetCharacterData(CharacterType(heroId->ToInt()));

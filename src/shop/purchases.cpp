@@ -157,11 +157,11 @@ void StartAdvertCooldown(const TableShopPriceData& product) {
 bool CanDeliverProduct(const TableShopPriceData& product) {
   const CurrencyType rewardType = product.RewardType;
   return product.Reward > 0 &&
-         (IsRelicBox(rewardType) || IsHeroRecruit(rewardType) || UserResourceManager::CanGrantDirectly(rewardType));
+         (IsRelicBox(rewardType) || IsHeroRecruit(rewardType) || UserResourceManager::IsGrantableCurrency(rewardType));
 }
 
 BigInteger GetBonusReward(const TableShopPriceData& product) {
-  if (product.Discount <= 0 || !Function::IsValueAnAmount(product.RewardType)) return 0;
+  if (product.Discount <= 0 || !Function::IsCountedCurrency(product.RewardType)) return 0;
   const float bonusRatio = float(product.Discount) / 100;
   return Function::MoneyFormatter::ScaleToBigInteger(product.Reward, bonusRatio);
 }

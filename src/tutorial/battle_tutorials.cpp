@@ -50,7 +50,7 @@ Routine PauseBattleAfterDelay(TutorialRunner& tutorial) {
 }
 
 Routine RunExperienceTutorial(TutorialRunner& tutorial) {
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   RoutineHandle delayedPause = tutorial.Start(PauseBattleAfterDelay(tutorial));
   if (ExprienceObject* orb = FindDroppedPickup<ExprienceObject, InGameExpManager>())
     co_await tutorial.HighlightPickupUntilTapped(orb->Owner(), GuideText(1));
@@ -60,12 +60,12 @@ Routine RunExperienceTutorial(TutorialRunner& tutorial) {
   CollectAllDrops();
   co_await Until(IsOpen<UIPopup_SkillSelect>);
   co_await Until(HaveSkillCardsStoppedMoving);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   tutorial.ShowText(GuideText(2));
   const Handle<UIPopup_SkillSelect> skillPopup = UIPopup_SkillSelect::Instance();  // a second choice may open at once
   const auto isSkillPopupClosed = [&skillPopup] { return !skillPopup; };
   co_await Until(isSkillPopupClosed);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   tutorial.SaveAsDone();
 }
 
@@ -78,14 +78,14 @@ Routine RunRecipeTutorial(TutorialRunner& tutorial) {
   co_await Until([] { return OpenPopupCount() == 0; });
   RecipeObject* recipe = FindDroppedRecipe();
   if (!recipe) co_return;
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   tutorial.PauseBattle();
   // Draws the recipe in front of all monsters.
   if (Sprite* sprite = recipe->Owner().Find<Sprite>("Look")) sprite->layer = "Tutorial";
   co_await tutorial.HighlightPickupUntilTapped(recipe->Owner(), GuideText(1));
   tutorial.ResumeBattle();
   CollectAllDrops();
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
 }
 
 // ---- the button that collects drops automatically ----
@@ -99,11 +99,11 @@ Routine RunAutoCollectTutorial(TutorialRunner& tutorial) {
   RefreshBattleTabs();
   tutorial.AddCleanup(RefreshBattleTabs);
   tutorial.PauseBattle();
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   Object* button = UIInGame_RightTabController::Instance()->Owner().Find("go_AutoCollectButton");
-  const auto isAutoCollectOn = UserDataManager::AutoCollect;
+  const auto isAutoCollectOn = [] { return UserDataManager::AutoCollect(); };
   co_await tutorial.HighlightUntil(button, GuideText(1), isAutoCollectOn);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   tutorial.SaveAsDone();
 }
 
@@ -127,22 +127,23 @@ UIPopup_SkillSelect_Item* FindCardThatCompletesMerge() {
 
 Routine RunMergeCardTutorial(TutorialRunner& tutorial) {
   co_await Until(HaveSkillCardsStoppedMoving);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   const Handle<UIPopup_SkillSelect_Item> card = FindCardThatCompletesMerge();
   if (!card) co_return;
   tutorial.Highlight(&card->Owner(), GuideText(1));
   const auto isCardGone = [&card] { return !card; };
   co_await Until(isCardGone);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
 }
 
 // Returns the slots of equal heroes who can merge now, or an empty list.
 std::vector<InGameSlot*> FindSlotsForOneMerge() {
   for (const InGameSlot* firstSlot : Stage().Board->GetSlots()) {
-    if (firstSlot->IsBlank() || firstSlot->step >= maxStep) continue;
+    const int mergeStep = firstSlot->step;
+    if (firstSlot->IsBlank() || mergeStep >= maxStep) continue;
     std::vector<InGameSlot*> slotsOfEqualHeroes;
     for (InGameSlot* slot : Stage().Board->GetSlots())
-      if (slot->EnableMerge && slot->HasHero(firstSlot->type, firstSlot->step)) slotsOfEqualHeroes.push_back(slot);
+      if (slot->EnableMerge && slot->HasHero(firstSlot->type, mergeStep)) slotsOfEqualHeroes.push_back(slot);
     if (slotsOfEqualHeroes.size() >= InGameCharacterController::heroesPerMerge) return slotsOfEqualHeroes;
   }
   return {};
@@ -182,10 +183,10 @@ Routine RunMergeTutorial(TutorialRunner& tutorial) {
     if (IsTutorialDone(Tutorial_Evolution)) Stage().Board->CheckCharacterMerge();
   };
   tutorial.AddCleanup(restoreBattle);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   Object* noHighlightedWidget = nullptr;
   co_await tutorial.ShowTextUntilTapped(GuideText(1), noHighlightedWidget, TutorialOverlay::Clear);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   tutorial.SaveAsDone();
 }
 }  // namespace

@@ -23,25 +23,25 @@ StageType GetFirstUnlockedDungeon() {
 
 // Leads the player to the dungeon page, and then to the dungeon's popup.
 template <class Popup>
-Routine GuidePlayerToDungeonPopup(TutorialRunner& tutorial, StageType dungeon) {
-  tutorial.LogNextStep();
+Routine GuidePlayerToDungeonAndSaveAsDone(TutorialRunner& tutorial, StageType dungeon) {
+  tutorial.LogProgress();
   co_await tutorial.HighlightUntil(MenuButton(MenuType::Dungeon), GuideText(1), IsOnPage<MenuType::Dungeon>);
   UIOutGame_MenuPage_Dungeon_Item* dungeonItem = UIOutGame_MenuPage_Dungeon::Instance()->GetDungeon_Item(dungeon);
   if (dungeonItem) dungeonItem->Refresh();
   co_await RealSeconds(0.5f);
   if (dungeonItem && dungeonItem->Button().IsShown()) {
-    tutorial.LogNextStep();
+    tutorial.LogProgress();
     co_await tutorial.HighlightUntil(&dungeonItem->Button(), GuideText(2), IsOpen<Popup>);
-    tutorial.LogNextStep();
+    tutorial.LogProgress();
   }
   tutorial.SaveAsDone();
 }
 
 Routine RunDungeonTutorial(TutorialRunner& tutorial) {
-  co_await GuidePlayerToDungeonPopup<UIPopup_Dungeon>(tutorial, GetFirstUnlockedDungeon());
+  co_await GuidePlayerToDungeonAndSaveAsDone<UIPopup_Dungeon>(tutorial, GetFirstUnlockedDungeon());
   UIPopup_Dungeon* popup = UIPopup_Dungeon::Instance();
   if (!popup) co_return;
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   co_await tutorial.HighlightButtonUntilTapped(popup->ButtonEnter(), GuideText(3));
 }
 
@@ -53,15 +53,15 @@ bool IsStoneSelected() {
 }
 
 Routine RunRiftTutorial(TutorialRunner& tutorial) {
-  co_await GuidePlayerToDungeonPopup<UIPopup_SpicyRift>(tutorial, StageType::Dungeon_Rift);
+  co_await GuidePlayerToDungeonAndSaveAsDone<UIPopup_SpicyRift>(tutorial, StageType::Dungeon_Rift);
   UIPopup_SpicyRift* popup = UIPopup_SpicyRift::Instance();
   if (!popup) co_return;
   const std::vector<UIRiftStone*> stones = popup->Owner().GetAllInTree<UIRiftStone>();
   Object* stoneOrCenter = stones.empty() ? &popup->MideObject() : &stones.front()->Owner();
   co_await tutorial.HighlightUntil(stoneOrCenter, GuideText(3), IsStoneSelected);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   if (!UIPopup_SpicyRift::GetActive()) co_return;
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   co_await tutorial.HighlightButtonUntilTapped(UIPopup_SpicyRift::Instance()->ButtonEnter(), GuideText(4));
 }
 
@@ -73,11 +73,11 @@ bool IsEnteringTower() {
 }
 
 Routine RunTowerTutorial(TutorialRunner& tutorial) {
-  co_await GuidePlayerToDungeonPopup<UIPopup_InfinityTower>(tutorial, StageType::Dungeon_InfinityTower);
+  co_await GuidePlayerToDungeonAndSaveAsDone<UIPopup_InfinityTower>(tutorial, StageType::Dungeon_InfinityTower);
   UIPopup_InfinityTower* popup = UIPopup_InfinityTower::Instance();
   if (!popup) co_return;
   co_await tutorial.HighlightUntil(&popup->Button_Enter_Currency(), GuideText(3), IsEnteringTower);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
 }
 }  // namespace
 

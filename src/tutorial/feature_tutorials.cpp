@@ -18,7 +18,7 @@ using enum TutorialType;
 namespace {
 const GameConfigManager& Config() { return *GameConfigManager::Instance(); }
 
-Object* MainButton(MainButtonKind kind) {
+Object* MainPageButton(MainButtonKind kind) {
   UIOutGame_MainButton* button = UIOutGame_MenuPage_Main::Instance()->Button(kind);
   return button ? &button->Owner() : nullptr;
 }
@@ -26,8 +26,9 @@ Object* MainButton(MainButtonKind kind) {
 // ---- daily attendance ----
 
 Routine RunAttendanceTutorial(TutorialRunner& tutorial) {
-  tutorial.LogNextStep();
-  co_await tutorial.HighlightUntil(MainButton(MainButtonKind::Attendance), GuideText(1), IsOpen<UIPopup_Attendance>);
+  tutorial.LogProgress();
+  co_await tutorial.HighlightUntil(MainPageButton(MainButtonKind::Attendance), GuideText(1),
+                                   IsOpen<UIPopup_Attendance>);
   tutorial.SaveAsDone();
 }
 
@@ -36,16 +37,16 @@ Routine RunAttendanceTutorial(TutorialRunner& tutorial) {
 bool HasDamageTalent() { return UserDataManager::GetTalentLv(TalentUpgradeType::Damage) > 0; }
 
 Routine RunTalentTutorial(TutorialRunner& tutorial) {
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   co_await tutorial.HighlightUntil(MenuButton(MenuType::Talent), GuideText(1), IsOnPage<MenuType::Talent>);
   Object* upgradeButton = nullptr;
   const Object& talentPage = UIOutGame_MenuPage_Talent::Instance()->Owner();
   constexpr bool includeHidden = true;
   for (const UIItem_TalentUpgradeSlot* slot : talentPage.GetAllInTree<UIItem_TalentUpgradeSlot>(includeHidden))
     if (slot->TalentUpgradeType == TalentUpgradeType::Damage) upgradeButton = slot->Owner().Find("Upgrade");
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   co_await tutorial.HighlightUntil(upgradeButton, GuideText(2), HasDamageTalent);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   tutorial.SaveAsDone();
   TutorialManager::Instance()->DelayNextTutorialCheck();
 }
@@ -74,14 +75,14 @@ void ShowSelectedStageInPopup() {
 Routine RunSweepTutorial(TutorialRunner& tutorial) {
   const Handle<UIPopup_StageSelect> stagePopup = UIPopup_StageSelect::Instance();
   tutorial.AddCleanup(ShowSelectedStageInPopup);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   stagePopup->RefreshEnergy();  // shows that the sweep of the tutorial is free
   stagePopup->MoveToStage(FindLastSweepableStage());
   co_await tutorial.ShowTextUntilTapped(GuideText(1));
   if (!stagePopup) co_return;
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   co_await tutorial.HighlightUntil(&stagePopup->SweepButton(), GuideText(2), IsOpen<UIPopup_RewardReceived>);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   tutorial.SaveAsDone();
 }
 
@@ -93,8 +94,9 @@ bool IsChapterInfoOpen() {
 }
 
 Routine RunChapterTutorial(TutorialRunner& tutorial) {
-  tutorial.LogNextStep();
-  co_await tutorial.HighlightUntil(MainButton(MainButtonKind::Chapter), GuideText(1), IsOpen<UIPopup_ChapterSelect>);
+  tutorial.LogProgress();
+  co_await tutorial.HighlightUntil(MainPageButton(MainButtonKind::Chapter), GuideText(1),
+                                   IsOpen<UIPopup_ChapterSelect>);
   tutorial.SaveAsDone();
   tutorial.ClearHighlightAndSetOverlay(TutorialOverlay::None);
   co_await Until(IsClosed<UIPopup_ChapterSelect_New>);  // opens in front of the list of chapters
@@ -102,7 +104,7 @@ Routine RunChapterTutorial(TutorialRunner& tutorial) {
   const UIPopup_ChapterSelect* chapterPopup = UIPopup_ChapterSelect::Instance();
   UIPopup_ChapterSelect_Item* chapterItem = chapterPopup ? chapterPopup->GetChapterItem(secondChapter) : nullptr;
   if (!chapterItem) co_return;
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   co_await tutorial.HighlightUntil(&chapterItem->Owner(), GuideText(2), IsChapterInfoOpen);
   if (UIPopup_ChapterSelect::GetActive())
     co_await tutorial.HighlightButtonUntilTapped(UIPopup_ChapterSelect::Instance()->Info().Button_Enable(),

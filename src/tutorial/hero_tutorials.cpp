@@ -25,11 +25,11 @@ constexpr CharacterType firstRecruit = CharacterType::ElectricalScientist;
 UIOutGame_MenuPage_Shop& Shop() { return *UIOutGame_MenuPage_Shop::Instance(); }
 
 // Returns the shop's section for `content`, or null.
-template <class Section>
-Section* FindShopSection(ShopContent content) {
+template <class SectionComponent>
+SectionComponent* FindShopSection(ShopContent content) {
   constexpr bool includeHidden = true;
   for (const UIOutGame_Shop_Content* section : Shop().Owner().GetAllInTree<UIOutGame_Shop_Content>(includeHidden))
-    if (section->content == content) return section->Owner().Get<Section>();
+    if (section->content == content) return section->Owner().Get<SectionComponent>();
   return nullptr;
 }
 
@@ -49,17 +49,17 @@ Routine LogLastStepWhenPopupsClosed() {
 }
 
 Routine RunRecruitTutorial(TutorialRunner& tutorial) {
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   co_await tutorial.HighlightUntil(MenuButton(MenuType::Shop), GuideText(1), IsOnPage<MenuType::Shop>);
   Shop().OnFocus(ShopContent::SilverBell);
   RefreshShopItems();
   tutorial.AddCleanup(RefreshShopItems);  // only the recruit of the tutorial is free
   co_await RealSeconds(0.5f);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   const UIItem_Shop_Gotcha* bellSection = FindShopSection<UIItem_Shop_Gotcha>(ShopContent::SilverBell);
   Object* recruitButton = bellSection ? bellSection->Owner().Find("buy") : nullptr;
   co_await tutorial.HighlightUntil(recruitButton, GuideText(2), IsOpen<UIPopup_HeroRecruitResult>);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   tutorial.SaveAsDone();
   TutorialManager::Instance()->Start(LogLastStepWhenPopupsClosed());
 }
@@ -67,7 +67,7 @@ Routine RunRecruitTutorial(TutorialRunner& tutorial) {
 // ---- the team ----
 
 Routine RunEquipTutorial(TutorialRunner& tutorial) {
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   co_await tutorial.HighlightUntil(MenuButton(MenuType::Collection), GuideText(1), IsOnPage<MenuType::Collection>);
   UIPageController& pages = UIOutGame_MenuPage_Collection::Instance()->PageController();
   UIOutGame_Collection_Page_Hero* heroes = pages.GetPage<UIOutGame_Collection_Page_Hero>();
@@ -75,22 +75,22 @@ Routine RunEquipTutorial(TutorialRunner& tutorial) {
   co_await RealSeconds(0.05f);
   UIItem_Slot_Hero* card = heroes ? heroes->GetSlot(firstRecruit) : nullptr;
   if (!card || UserDataManager::UserHeroData.IsEquip(firstRecruit)) co_return tutorial.SaveAsDone();
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   co_await tutorial.HighlightUntil(&card->Owner(), GuideText(2), IsOpen<UIPopup_HeroInfo>);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   co_await tutorial.HighlightUntil(&UIPopup_HeroInfo::Instance()->EquipButton(), GuideText(3),
                                    IsOpen<UIPopup_HeroChange>);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   UIPopup_HeroChange::Instance()->CloseButton().SetEnabled(false);
   tutorial.PointHandAt(UIPopup_HeroChange::Instance()->Owner().Find("Places"), GuideText(4));
   co_await Until(IsClosed<UIPopup_HeroChange>);
   UIPopup_HeroInfo::CloseIfOpen();
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   tutorial.SaveAsDone();
   co_await tutorial.HighlightUntil(MenuButton(MenuType::Main), GuideText(5), IsOnPage<MenuType::Main>);
   UIOutGame_MainButton* start = UIOutGame_MenuPage_Main::Instance()->Button(MainButtonKind::GameStart);
   co_await tutorial.HighlightUntil(start ? &start->Owner() : nullptr, noGuideText, IsOpen<UIPopup_StageSelect>);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   co_await tutorial.HighlightButtonUntilTapped(UIPopup_StageSelect::Instance()->StartButton(), GuideText(6));
 }
 
@@ -110,20 +110,20 @@ bool IsNewHeroShown() {
 }
 
 Routine RunSpecialRecruitTutorial(TutorialRunner& tutorial) {
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   co_await tutorial.HighlightUntil(MenuButton(MenuType::Shop), GuideText(1), IsOnPage<MenuType::Shop>);
   UIItem_Shop_HeroRecruitList_Special* section =
       FindShopSection<UIItem_Shop_HeroRecruitList_Special>(ShopContent::SpecialRecruit);
   if (section) section->Refresh(false);
   Shop().OnFocus(ShopContent::SpecialRecruit);
   co_await RealSeconds(0.5f);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   co_await tutorial.HighlightUntil(section ? &section->RecruitButton() : nullptr, GuideText(2),
                                    IsOpen<UIPopup_HeroRecruit_Special>);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   co_await Until(CanCloseAudition);
   if (!UIPopup_HeroRecruit_Special::GetActive()) co_return;
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   co_await tutorial.HighlightUntil(&UIPopup_HeroRecruit_Special::Instance()->ButtonRecruit(), GuideText(3),
                                    [] { return !CanCloseAudition(); });
   tutorial.SaveAsDone();
@@ -131,7 +131,7 @@ Routine RunSpecialRecruitTutorial(TutorialRunner& tutorial) {
   co_await Until([] { return IsNameShown() || CanCloseAudition(); });
   co_await RealSeconds(0.6f);  // a new hero is first introduced by a popup
   co_await Until([] { return !IsNewHeroShown(); });
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   tutorial.ShowText(GuideText(4));
   co_await Until([] { return !IsNameShown(); });
 }

@@ -90,8 +90,8 @@ void PostponeOffer(const std::string& shopID) {
   const int saleEndTime = UserDataManager::GetShopRefillTime(shopID);
   UserDataManager::SetShopRefillTime(PostponedOfferKey(shopID), saleEndTime);
 }
-// Returns the number at the end of `shopID`. In the ID of a package for a new hero, this is the number of the hero, so
-// that the offer for the hero with the highest number comes first.
+// Returns the number at the end of `shopID`. The IDs of packages for new heroes end with the number of the hero.
+// So the hero with the highest number has priority.
 int GetOfferPriority(const std::string& shopID) { return std::atoi(shopID.c_str() + shopID.rfind('_') + 1); }
 
 // Offers the package if the player can still buy it. Returns whether the popup for offers is open now.

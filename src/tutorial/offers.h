@@ -5,8 +5,8 @@
 // same package appears at most once a day, and there are at least 15 minutes between two offers. Free packages needn't
 // wait for these 15 minutes.
 //
-// Some packages aren't in the shop from the beginning. When their function finds for the first time that they fit, they
-// appear in the shop, even if the popup can't open now.
+// Some packages are missing in the shop at first. They appear there as soon as their function finds that they fit, even
+// if the popup can't open yet.
 #pragma once
 
 #include "foundation/ids/character_type.h"

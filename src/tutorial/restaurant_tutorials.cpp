@@ -19,9 +19,9 @@ namespace {
 // ---- welcome ----
 
 Routine RunWelcomeTutorial(TutorialRunner& tutorial) {
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   co_await tutorial.ShowTextUntilTapped(GuideText(1));
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   tutorial.SaveAsDone();
   constexpr bool newOpen = true;
   OutGameStage::Instance()->OpenRestaurant(newOpen);
@@ -38,19 +38,19 @@ FacilityObject* FindUpgradableFacility(FacilityType type) {
 // Leads the player to a facility of this type, and waits until he has built or upgraded it.
 Routine GuidePlayerToUpgradeFacility(TutorialRunner& tutorial, FacilityType type) {
   const Handle<FacilityObject> facility = FindUpgradableFacility(type);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   const bool isTable = type == FacilityType::Table;
   const Vec2 worldOffset{0, isTable ? 0.3f : 0.45f};
   const Vec2 highlightSize = isTable ? Vec2{400, 190} : Vec2{150, 140};  // the area of a table includes its seats
   co_await tutorial.HighlightWorldObjectUntilTapped(facility->Owner(), worldOffset, highlightSize, GuideText(1));
   UIPopup_Kitchen* kitchen = UIPopup_Kitchen::Open(facility);
   if (!kitchen) co_return tutorial.End();
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   tutorial.Highlight(&kitchen->UpgradeButton(), GuideText(2));
   const int previousLevel = facility->Lv;
   const auto isUpgraded = [&facility, &previousLevel] { return !facility || facility->Lv > previousLevel; };
   co_await Until(isUpgraded);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
 }
 
 Routine RunFirePitTutorial(TutorialRunner& tutorial) {
@@ -64,7 +64,7 @@ Routine RunTableTutorial(TutorialRunner& tutorial) {
   // The overlay is transparent, so that the player can watch the first guests.
   Object* noHighlightedWidget = nullptr;
   co_await tutorial.ShowTextUntilTapped(GuideText(3), noHighlightedWidget, TutorialOverlay::Clear);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   tutorial.SaveAsDone();
   constexpr bool newOpen = true;
   OutGameStage::Instance()->OpenRestaurant(newOpen);
@@ -78,11 +78,11 @@ Effect_Money_Tip* FindMoneyTip() {
 
 Routine RunMoneyTipTutorial(TutorialRunner& tutorial) {
   const Handle<Effect_Money_Tip> tip = FindMoneyTip();
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   constexpr Vec2 worldOffset{0, 0.66f}, highlightSize{130, 130};
   co_await tutorial.HighlightWorldObjectUntilTapped(tip->Owner(), worldOffset, highlightSize, GuideText(1));
   if (tip) tip->GetMoney();  // also saves that this tutorial is done
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   TutorialManager::Instance()->DelayNextTutorialCheck();
 }
 
@@ -102,21 +102,21 @@ bool HasRunOutOfIngredients() {
 
 Routine RunIngredientTutorial(TutorialRunner& tutorial) {
   tutorial.SaveAsDone();
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   Object& ingredientList = UIOutGame_MenuPage_Main::Instance()->IngredientList().Owner();
   co_await tutorial.ShowTextUntilTapped(GuideText(1), &ingredientList);
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
 }
 
 // ---- speed-up ----
 
 Routine RunSpeedUpTutorial(TutorialRunner& tutorial) {
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   UIOutGame_MainButton* button = UIOutGame_MenuPage_Main::Instance()->Button(MainButtonKind::SpeedUp);
   const auto isSpeedUpActive = [] { return UserDataManager::UserRestaurantData.IsRestaurantSpeedUp(); };
   co_await tutorial.HighlightUntil(button ? &button->Owner() : nullptr, GuideText(1), isSpeedUpActive);
   tutorial.SaveAsDone();
-  tutorial.LogNextStep();
+  tutorial.LogProgress();
   TutorialManager::Instance()->DelayNextTutorialCheck();
 }
 
@@ -154,7 +154,7 @@ void CheckTutorial_Tip() {
     StartTutorial(Tutorial_GetTip, RunMoneyTipTutorial);
 }
 
-// Guests can only eat at a table. So this tutorial waits until the player has built one.
+// This tutorial only starts after the player has built a table, because guests can't eat without a table.
 void CheckTutorial_IngredientRunOut() {
   if (!IsTutorialDone(Tutorial_IngredientRunout) && IsTutorialDone(Tutorial_FacilityOpen_Table) &&
       IsOnPage<MenuType::Main>() && HasRunOutOfIngredients())

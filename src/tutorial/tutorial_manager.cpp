@@ -91,7 +91,7 @@ void TutorialManager::Initialize() {
   GameCallbacks::Get().MayTutorialStart = [] {
     if (!IsInstance() || IsBusy()) return false;
     const bool areAllTutorialsChecked =
-        IsRestaurantReady() && Instance()->areOnlyOffersLeft_ && UserDataManager::CanOpenAutomaticPopup();
+        IsRestaurantReady() && Instance()->areTutorialChecksDone_ && UserDataManager::CanOpenAutomaticPopup();
     return !areAllTutorialsChecked;
   };
   GameCallbacks::Get().SkipTutorialDelay = [] {
@@ -102,48 +102,48 @@ void TutorialManager::Initialize() {
 // ---- the lists ----
 
 void TutorialManager::CheckOnEnterOutGamePage(bool onStart) {
-  const bool mustRunAllChecks = onStart || (mustRepeatAllChecks_ && IsOnMainPage());
+  const bool mustRunAllChecks = onStart || (mustRunAllChecksOnMainPage_ && IsOnMainPage());
   if (!checkRoutine_.IsRunning()) {
     checkRoutine_ = Start(SequenceOnEnterOutGamePage(mustRunAllChecks));
   } else if (mustRunAllChecks) {
-    mustRestartChecks_ = true;
-    areOnlyOffersLeft_ = false;
+    mustRestartWithAllChecks_ = true;
+    areTutorialChecksDone_ = false;
   }
 }
 
 Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
   do {
-    mustRestartChecks_ = false;
+    mustRestartWithAllChecks_ = false;
     co_await Until(IsRestaurantReady);
     const std::span<const Check> checks = onStart ? std::span<const Check>(allChecks) : pageChecks;
     size_t nextCheckIndex = 0;
-    if (onStart) mustRepeatAllChecks_ = false;
+    if (onStart) mustRunAllChecksOnMainPage_ = false;
     const auto isFinished = [&] {
-      return mustRestartChecks_ ||
+      return mustRestartWithAllChecks_ ||
              (nextCheckIndex == checks.size() && (!onStart || nextOfferCheckIndex_ == std::size(offerChecks)));
     };
     const auto isOfferNext = [&] {
       return nextCheckIndex == checks.size() || checks[nextCheckIndex] == TryShowPostponedOffer;
     };
-    areOnlyOffersLeft_ = false;
+    areTutorialChecksDone_ = false;
     while (!isFinished()) {
       co_await Until(
           [this] { return UserDataManager::CanOpenAutomaticPopup() && GetWorld().time.real >= nextCheckTime_; });
       co_await EndOfFrame();
       // Checks the offers one frame later than the tutorials. Otherwise, an offer could open before a popup that the
       // player has just requested.
-      while (!isFinished() && !IsBusy() && areOnlyOffersLeft_ == isOfferNext()) {
-        mustRepeatAllChecks_ |= onStart && !IsOnMainPage();
+      while (!isFinished() && !IsBusy() && areTutorialChecksDone_ == isOfferNext()) {
+        mustRunAllChecksOnMainPage_ |= onStart && !IsOnMainPage();
         nextCheckIndex < checks.size() ? checks[nextCheckIndex++]() : offerChecks[nextOfferCheckIndex_++]();
         hasShownNewFeature_ |= IsBusy() && !IsPopupOpen("UIPopup_PackageRecommend");
       }
       // After the popup that asks for a rating, skips all other tutorials and offers.
       if (CurrentType() == TutorialType::Review)
         nextCheckIndex = checks.size(), nextOfferCheckIndex_ = std::size(offerChecks);
-      areOnlyOffersLeft_ = isOfferNext();
+      areTutorialChecksDone_ = isOfferNext();
     }
     onStart = true;
-  } while (mustRestartChecks_);
+  } while (mustRestartWithAllChecks_);
 }
 
 // ---- tutorials ----

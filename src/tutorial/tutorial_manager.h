@@ -36,7 +36,7 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   void StartTutorial(TutorialType type, Routine (*runSteps)(TutorialRunner& tutorial));
   void ClearTutorial();  // cancels the running tutorial, which can start again later
   void Clear();  // called when the player leaves the restaurant or a battle ends: stops the checks and the tutorial
-  void RepeatAllChecks() { mustRepeatAllChecks_ = true; }  // called when a tutorial was cancelled
+  void RunAllChecksOnMainPage() { mustRunAllChecksOnMainPage_ = true; }  // called when a tutorial was cancelled
   void DelayNextTutorialCheck();  // gives the player some time to see what the last tutorial has changed
 
   void OnBattleStarted(InGameStage& stage);
@@ -48,10 +48,10 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   Routine SequenceOnEnterOutGamePage(bool onStart);
   Handle<TutorialRunner> runningTutorial_;
   RoutineHandle checkRoutine_;
-  bool mustRestartChecks_ = false;    // whether the running list must stop, and allChecks must start
-  bool areOnlyOffersLeft_ = false;    // whether the running list only has checks for offers left
-  bool mustRepeatAllChecks_ = false;  // whether allChecks must run as soon as the player is on the main page
-  size_t nextOfferCheckIndex_ = 0;    // index in offerChecks; 0 when the player enters the restaurant
+  bool mustRestartWithAllChecks_ = false;  // whether the running list must stop, and allChecks must start
+  bool areTutorialChecksDone_ = false;     // whether the running list only has checks for offers left
+  bool mustRunAllChecksOnMainPage_ = false;
+  size_t nextOfferCheckIndex_ = 0;  // index in offerChecks; 0 when the player enters the restaurant
   bool hasShownNewFeature_ = false;
   double nextCheckTime_ = 0;  // in real seconds; no check is called earlier
   Subscription battleSubscriptions_[2];

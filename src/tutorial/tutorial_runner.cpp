@@ -29,7 +29,7 @@ void RefreshUnlockedFeatures() {
 void TutorialRunner::Begin(Routine (*runSteps)(TutorialRunner& tutorial)) {
   Session::Current().CurrentTutorial = type;
   RefreshUnlockedFeatures();
-  allowedPopupCount_ = OpenPopupCount();
+  expectedPopupCount_ = OpenPopupCount();
   UITutorial::Instance()->ActiveTutorial(true);
   Start(Run(runSteps));
 }
@@ -44,7 +44,7 @@ void TutorialRunner::End() {
   Session::Current().CurrentTutorial = TutorialType::None;
   Session::Current().IsTutorialHidden = false;
   const bool wasCancelled = !UserDataManager::IsClearTutorial(type);
-  if (wasCancelled && TutorialManager::IsInstance()) TutorialManager::Instance()->RepeatAllChecks();
+  if (wasCancelled && TutorialManager::IsInstance()) TutorialManager::Instance()->RunAllChecksOnMainPage();
   UIPopup_Tutorial::CloseIfOpen();
   UITutorial::Instance()->ActiveTutorial(false);
   for (const std::function<void()>& cleanup : std::exchange(cleanups_, {})) cleanup();
@@ -53,8 +53,8 @@ void TutorialRunner::End() {
   Owner().Destroy();
 }
 
-void TutorialRunner::LogNextStep() {
-  Analytics::LogDesignEvent(fmt::format("Tutorial:{}:{:02}", Name(type), ++loggedSteps_));
+void TutorialRunner::LogProgress() {
+  Analytics::LogDesignEvent(fmt::format("Tutorial:{}:{:02}", Name(type), ++progressLogCount_));
 }
 
 void TutorialRunner::SaveAsDone() {
@@ -66,9 +66,9 @@ void TutorialRunner::SaveAsDone() {
 
 void TutorialRunner::SetHighlightedObject(Object* object) {
   highlightedObject_ = object;
-  mustHighlightExist_ = object != nullptr;
+  mustEndWithoutHighlight_ = object != nullptr;
   secondsWithoutHighlight_ = 0;
-  allowedPopupCount_ = OpenPopupCount();
+  expectedPopupCount_ = OpenPopupCount();
   SetHidden(false);
 }
 
@@ -80,7 +80,7 @@ void TutorialRunner::ShowText(GuideText text) {
     if (UIPopup_Tutorial* guide = UIPopup_Tutorial::Instance()) guide->StopFollowingHighlight();
     return;
   }
-  allowedPopupCount_ = OpenPopupCount();
+  expectedPopupCount_ = OpenPopupCount();
   SetHidden(false);
   UIPopup_Tutorial::Open(type, text, nullptr);
 }
@@ -96,7 +96,7 @@ void TutorialRunner::ClearHighlightAndSetOverlay(TutorialOverlay overlay) {
 
 void TutorialRunner::Highlight(Object* widget, GuideText text) {
   SetHighlightedObject(widget);
-  mustHighlightExist_ = true;  // also if `widget` is null, so that the tutorial ends after a second
+  mustEndWithoutHighlight_ = true;  // also if `widget` is null, so that the tutorial ends after a second
   UITutorial& tutorialUI = *UITutorial::Instance();
   tutorialUI.SetTutorialBG(TutorialOverlay::Dark);
   if (widget) {
@@ -178,11 +178,11 @@ void TutorialRunner::OnLateUpdate(float) {
     if (secondsWithoutText_ > maxSecondsWithoutText) UIPopup_Tutorial::CloseIfOpen();
   }
   const int openPopupCount = OpenPopupCount();
-  allowedPopupCount_ = std::min(allowedPopupCount_, openPopupCount);
-  const bool isUnexpectedPopupOpen = openPopupCount > allowedPopupCount_;
+  expectedPopupCount_ = std::min(expectedPopupCount_, openPopupCount);
+  const bool isUnexpectedPopupOpen = openPopupCount > expectedPopupCount_;
   SetHidden(isUnexpectedPopupOpen);
   const bool isHighlightShown = highlightedObject_ && highlightedObject_->IsShown();
-  const bool isHighlightMissing = mustHighlightExist_ && !isHidden_ && !isHighlightShown;
+  const bool isHighlightMissing = mustEndWithoutHighlight_ && !isHidden_ && !isHighlightShown;
   secondsWithoutHighlight_ = isHighlightMissing ? secondsWithoutHighlight_ + seconds : 0;
   if (secondsWithoutHighlight_ > maxSecondsWithoutHighlight) End();
 }

@@ -47,7 +47,7 @@ class TutorialRunner : public Component {
   Routine HighlightPickupUntilTapped(Object& target, GuideText text);
 
   // ---- functions that don't wait ----
-  void LogNextStep();  // sends to Analytics that the player has reached the next step
+  void LogProgress();  // sends to Analytics that the player has reached the next step
   void SaveAsDone();   // saves that the tutorial is done, and unlocks its feature
   void ShowText(GuideText text);
   void Highlight(Object* widget, GuideText text);
@@ -68,11 +68,11 @@ class TutorialRunner : public Component {
                             TutorialOverlay overlay);
   void SetHidden(bool isHidden);
   Handle<Object> highlightedObject_;
-  bool mustHighlightExist_ = false;    // whether the current step can't go on without `highlightedObject_`
-  float secondsWithoutHighlight_ = 0;  // for how many real seconds `highlightedObject_` has been missing
-  int allowedPopupCount_ = 0;          // how many popups are open in the current step; more popups hide the tutorial
+  bool mustEndWithoutHighlight_ = false;  // whether the tutorial ends if `highlightedObject_` is missing for a second
+  float secondsWithoutHighlight_ = 0;     // for how many real seconds `highlightedObject_` has been missing
+  int expectedPopupCount_ = 0;            // how many popups are open in the current step; more popups hide the tutorial
   bool isHidden_ = false;
-  int loggedSteps_ = 0;
+  int progressLogCount_ = 0;
   static constexpr float timerStopped = -1;
   // For how many real seconds the guide has had no text, or `timerStopped` while there is a text.
   float secondsWithoutText_ = timerStopped;

@@ -18,12 +18,12 @@ POPUP(UIPopup_Tutorial)
 using enum TutorialType;
 
 namespace {
-enum GuidePosition : uint8_t { Top, Middle, Bot, Highest };
+enum GuidePlace : uint8_t { Top, Middle, Bot, Highest };
 struct TutorialText {
   TutorialType type;
   int textNo;  // the number of the text; 0 if the tutorial has only this text
   const char* key;
-  GuidePosition position;
+  GuidePlace place;
 };
 constexpr TutorialText tutorialTexts[] = {
     {Tutorial_TouchToGetExp, 1, "Tuto_FirstTouchToGetExp_01", Bot},
@@ -135,7 +135,7 @@ void UIPopup_Tutorial::SetTutorial(TutorialType type, int textNo) {
     const bool hasOnlyOneText = tutorialText.textNo == 0;
     const bool isWantedText = tutorialText.type == type && (hasOnlyOneText || tutorialText.textNo == textNo);
     if (!isWantedText) continue;
-    positionIndex_ = tutorialText.position;
+    guidePlaceIndex_ = tutorialText.place;
     StartTyping(Translate(tutorialText.key));
     return MoveGuideAwayFromHighlight();
   }
@@ -145,12 +145,12 @@ void UIPopup_Tutorial::SetTutorial(TutorialType type, int textNo) {
 
 // ---- position ----
 
-// Moves the guide to the position at which she covers as little as possible of the important areas.
+// Moves the guide to a place where she covers neither the highlight nor an important area, if there is such a place.
 void UIPopup_Tutorial::MoveGuideAwayFromHighlight() {
   const Rect highlight = UITutorial::Instance() ? UITutorial::Instance()->GetHandAndTargetArea() : Rect();
   const std::vector<Rect> importantAreas = GetImportantAreas();
-  const auto getOverlapCost = [&](size_t positionIndex) {
-    const Vec2 center = Places[positionIndex].CanvasArea().Center(), halfSize = go_Guide->CanvasArea().Size() * 0.5f;
+  const auto getOverlapCost = [&](size_t placeIndex) {
+    const Vec2 center = Places[placeIndex].CanvasArea().Center(), halfSize = go_Guide->CanvasArea().Size() * 0.5f;
     const Rect guide{center - halfSize, center + halfSize};
     const bool coversHighlight = highlight.Size().x > 0 && DoOverlap(guide, highlight);
     const bool coversImportantArea =
@@ -159,9 +159,9 @@ void UIPopup_Tutorial::MoveGuideAwayFromHighlight() {
     return (coversHighlight ? highlightCost : 0) + (coversImportantArea ? importantAreaCost : 0);
   };
   for (const size_t candidateIndex : {size_t(Top), size_t(Bot), size_t(Middle)})
-    if (getOverlapCost(candidateIndex) < getOverlapCost(positionIndex_)) positionIndex_ = candidateIndex;
-  go_Guide->SetAnchor(Places[positionIndex_].anchor);
-  go_Guide->SetPosition(Places[positionIndex_].position);
+    if (getOverlapCost(candidateIndex) < getOverlapCost(guidePlaceIndex_)) guidePlaceIndex_ = candidateIndex;
+  go_Guide->SetAnchor(Places[guidePlaceIndex_].anchor);
+  go_Guide->SetPosition(Places[guidePlaceIndex_].position);
 }
 
 // ---- text ----

@@ -41,7 +41,7 @@ class UIPopup_Tutorial : public UIPopup<UIPopup_Tutorial> {
   std::string targetText_;
   size_t shownBytes_ = 0;  // how many bytes of targetText_ are visible
   float secondsSinceLetter_ = 0;
-  size_t positionIndex_ = 0;
+  size_t guidePlaceIndex_ = 0;
   int textNo_ = 0;
   bool isTyping_ = false, isPositionFixed_ = false;
   std::function<void()> onTapped_;

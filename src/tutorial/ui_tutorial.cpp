@@ -57,18 +57,18 @@ void UITutorial::FadeOutOverlay() const {
 void UITutorial::SetHidden(bool isHidden) {
   if (isHidden) FadeOutOverlay();
   if (isHidden)
-    LowerWidgetBehindOverlay();
+    LowerHighlightedWidget();
   else
-    RaiseWidgetAboveOverlay();
+    RaiseHighlightedWidget();
   go_Content->SetActive(!isHidden);
 }
 
 // ---- the highlighted widget ----
 
 void UITutorial::SetFocusUI(Object& widget) {
-  LowerWidgetBehindOverlay();
+  LowerHighlightedWidget();
   raisedWidget_ = widget;
-  RaiseWidgetAboveOverlay();
+  RaiseHighlightedWidget();
 }
 
 // Ends the highlight. The widget stays in front until the overlay has faded out.
@@ -78,11 +78,11 @@ void UITutorial::ReleaseFocusUI() {
   raisedWidget_ = nullptr;
   // The widget must not cover a new popup.
   const bool hasPopupOpened = OpenPopupCount() > popupCountWhenRaised_;
-  if (hasPopupOpened) LowerWidgetBehindOverlay();
+  if (hasPopupOpened) LowerHighlightedWidget();
 }
 
 // Moves the highlighted widget in front of the dark overlay.
-void UITutorial::RaiseWidgetAboveOverlay() {
+void UITutorial::RaiseHighlightedWidget() {
   if (!raisedWidget_ || !raisedCanvases_.empty()) return;
   popupCountWhenRaised_ = OpenPopupCount();
   if (!raisedWidget_->Get<Canvas>())
@@ -104,12 +104,12 @@ void UITutorial::RaiseWidgetAboveOverlay() {
   scroll->SetEnabled(false);
 }
 
-void UITutorial::LowerWidgetBehindOverlay() {
+void UITutorial::LowerHighlightedWidget() {
   if (Scroll* scroll = std::exchange(disabledScroll_, nullptr).Get()) scroll->SetEnabled(true);
   for (const RaisedCanvas& raisedCanvas : std::exchange(raisedCanvases_, {})) {
     if (!raisedCanvas.canvas) continue;
-    raisedCanvas.canvas->SetOrder(raisedCanvas.order);
-    raisedCanvas.canvas->SetEnabled(raisedCanvas.isEnabled);
+    raisedCanvas.canvas->SetOrder(raisedCanvas.previousOrder);
+    raisedCanvas.canvas->SetEnabled(raisedCanvas.wasEnabled);
   }
 }
 
@@ -211,7 +211,7 @@ void UITutorial::OnLateUpdate(float) {
   if (isReleasedWidgetStillRaised) {
     secondsUntilWidgetLowered_ -= GetWorld().time.realFrameSeconds;
     const bool hasPopupOpened = OpenPopupCount() > popupCountWhenRaised_;
-    if (secondsUntilWidgetLowered_ <= 0 || hasPopupOpened) LowerWidgetBehindOverlay();
+    if (secondsUntilWidgetLowered_ <= 0 || hasPopupOpened) LowerHighlightedWidget();
   }
   if (handTarget_) MoveHandToTarget();
 }

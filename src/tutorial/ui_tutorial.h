@@ -22,7 +22,7 @@ class UITutorial : public UIRoot<UITutorial> {
   // Highlights a widget in front of the overlay. Only one widget can be highlighted at a time.
   void SetFocusUI(Object& widget);
   void ReleaseFocusUI();
-  void SetHandUI(Object& widget);  // the hand points at a widget
+  void SetHandUI(Object& widget);  // points the hand at a widget
   // Points the hand at an object of the world. `worldOffset` is in units of the world, `highlightSize` in units of the
   // canvas.
   void SetHandWorld(Object& target, Vec2 worldOffset, Vec2 highlightSize);
@@ -37,12 +37,12 @@ class UITutorial : public UIRoot<UITutorial> {
  private:
   struct RaisedCanvas {
     Handle<Canvas> canvas;
-    int order;
-    bool isEnabled;
+    int previousOrder;
+    bool wasEnabled;
   };
   void FadeOutOverlay() const;
-  void RaiseWidgetAboveOverlay();
-  void LowerWidgetBehindOverlay();
+  void RaiseHighlightedWidget();
+  void LowerHighlightedWidget();
   Rect GetTargetArea() const;  // like GetHandAndTargetArea, but without the hand
   void MoveHandToTarget();
   void UpdateOverlayHole() const;

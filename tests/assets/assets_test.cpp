@@ -201,7 +201,7 @@ TEST(Assets, TypicalErrorsAreReported) {
        false},
       {"tables/Table_Dungeon.json", "\"NormalType1\": \"...\"", "\"NormalType1\": \"None\"", "floor 1 has no reward",
        false},
-      {"tables/Table_Relic.json", "\"ID\": 1210002", "\"ID\": 1219002", "doesn't fit to the RealID"},
+      {"tables/Table_Relic.json", "\"ID\": 1210002", "\"ID\": 1219002", "doesn't match the RealID"},
       {"tables/Table_Relic.json", "\"DefaultRate\": ...,", "\"DefaultRate\": 19,", "than after evolving"},
       {"tables/Table_Food.json", "{\"Chapter\": 1, \"FoodID\": \"Food_1004\"", "// {", "no food needs Ingd_1004",
        false},

@@ -386,7 +386,7 @@ TEST(Bots, WinTheFirstLevelOfEachDungeonWithBeginnersTeams) {
   for (const Case& c : {Case{Dungeon_Gold, {.deck = startTeam, .bot = BotSkill::Careless}, 5},
                         {Dungeon_Stone, {.deck = startTeam, .bot = BotSkill::Careless}, 5},
                         {Dungeon_Ingredient, {.deck = startTeam, .bot = BotSkill::Careless}, 5},
-                        // Some of the talents stand for relics.
+                        // The talent levels are higher than usual, to make up for missing relics.
                         {Dungeon_InfinityTower, {.deck = laterTeam, .level = 4, .talentLevel = 37}, 3},
                         {Dungeon_Rift, {.deck = laterTeam, .level = 8, .talentLevel = 130}, 3}}) {
     int winCount = 0;

@@ -61,10 +61,10 @@ TEST_F(Offers, FirstStagesOfferTheMostFrequentHero) {
 // The saved team may contain a hero of a newer version of the game.
 TEST_F(Offers, UnknownHeroesAreNotOffered) {
   constexpr CharacterType unknown{99999};
-  for (const bool isTaught : {false, true}) {
+  for (const bool areTutorialsDone : {false, true}) {
     StartBattle({.stageNo = 4}, {.deck = {unknown, CharacterType::Thief, CharacterType::Chef},
                                  .bot = BotSkill::None,
-                                 .areTutorialsDone = isTaught});
+                                 .areTutorialsDone = areTutorialsDone});
     const auto isUnknown = testing::Field(&LevelUpDataInfo::Character, unknown);
     EXPECT_THAT(MakeOfferLists(3), Each(Each(testing::Not(isUnknown))));
   }

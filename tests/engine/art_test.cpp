@@ -73,7 +73,7 @@ TEST(Art, RecipesUseOthersAndReplaceTheirColours) {
   EXPECT_THAT(blue.svg, HasSubstr("#0000ff"));
   EXPECT_EQ(Count(blue.svg, "#ff0000"), 0);
   EXPECT_EQ(Count(row.svg, R"(fill="#00ff00")"), 6);
-  // From the pair's left edge to the last gem's outline, with a margin of 1 unit on each side.
+  // The picture reaches from the pair's left edge to the last gem's outline, with a margin of 1 unit on each side.
   EXPECT_EQ(row.size.x, 100);
   // The ink outline is drawn in front of the flat shapes.
   EXPECT_GT(ring.svg.find("stroke=\"#3b2a20\""), ring.svg.find("#800000"));

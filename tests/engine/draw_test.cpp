@@ -154,8 +154,8 @@ TEST_F(DrawTest, ShapesCoverTheirPixelsWithSmoothEdges) {
   EXPECT_THAT(GetPixel(60, 60), IsNear(red));
 
   const TemporaryArt art(R"({"half": {"size": [200, 200], "shapes": ["flat #ffffff box 0 0 100 200"]}})", "cut");
-  // The transparent half of a rotated picture must not hide them, either. The clip area gives the picture upright
-  // edges.
+  // The transparent half of a rotated picture must not hide the shapes behind it, either. The clip area gives the
+  // picture upright edges.
   Draw([&](Painter& painter) {
     painter.FillRect(wholeScreen, {}, green);
     painter.PushClip(wholeScreen, {});
@@ -520,7 +520,7 @@ TEST(Text, IsBrokenAtSpacesAndMayContainTags) {
       {"one two three", 0, false, "one two three"},
       {"one two three", 45, false, "one two /three"},
       {"a\nb\n\nc", 0, false, "a/b//c"},
-      // Not with "so" alone in the last line.
+      // The last line must not contain only "so".
       {"it goes on and on, and ends so", 130, false, "it goes on and /on, and ends so"},
       {"Take it. Then the next one opens.", 110, false, "Take it. Then the /next one opens."},
       {"Take your reward. The next one opens.", 130, false, "Take your reward. /The next one opens."},

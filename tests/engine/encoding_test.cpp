@@ -20,14 +20,14 @@ std::string FromHex(std::string_view digits) {
 }
 }  // namespace
 
-TEST(Coding, ChecksumsMatchKnownValues) {
+TEST(Encoding, ChecksumsMatchKnownValues) {
   EXPECT_EQ(Crc16("123456789"), 19255);
   EXPECT_EQ(Crc16(""), 65535);
   EXPECT_EQ(Crc32("123456789"), 0xCBF43926);
   EXPECT_EQ(GetSha256Hex("abc"), "ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad");
 }
 
-TEST(Coding, Base64AcceptsOnlyItsStandardForm) {
+TEST(Encoding, Base64AcceptsOnlyItsStandardForm) {
   for (const auto& [bytes, text] : std::vector<std::pair<std::string, std::string>>{
            {"", ""}, {"f", "Zg=="}, {"fo", "Zm8="}, {"foo", "Zm9v"}, {"\xFB\xFF\0"s, "+/8A"}}) {
     EXPECT_EQ(ToBase64(bytes), text);
@@ -38,7 +38,7 @@ TEST(Coding, Base64AcceptsOnlyItsStandardForm) {
     EXPECT_FALSE(FromBase64(text)) << text;
 }
 
-TEST(Coding, AesMatchesTheStandardAndRejectsWrongLengths) {
+TEST(Encoding, AesMatchesTheStandardAndRejectsWrongLengths) {
   // The first block of the example in the standard.
   const std::string key = FromHex("603deb1015ca71be2b73aef0857d77811f352c073b6108d72d9810a30914dff4");
   const std::string vector = FromHex("000102030405060708090a0b0c0d0e0f");
@@ -56,7 +56,7 @@ TEST(Coding, AesMatchesTheStandardAndRejectsWrongLengths) {
   EXPECT_FALSE(EncryptAes(plain, key, ""));
 }
 
-TEST(Coding, UngzipRestoresTextsAndRejectsDamagedOnes) {
+TEST(Encoding, UngzipRestoresTextsAndRejectsDamagedOnes) {
   for (const std::string& text : {""s, "가 \0 z"s, Bytes(300000), std::string(3 << 20, 'a')})
     EXPECT_EQ(Ungzip(Gzip(text)), text);
 
@@ -70,7 +70,7 @@ TEST(Coding, UngzipRestoresTextsAndRejectsDamagedOnes) {
   EXPECT_FALSE(Ungzip(damaged));
 }
 
-TEST(Coding, RandomBytesAreDifferentEachTime) {
+TEST(Encoding, RandomBytesAreDifferentEachTime) {
   EXPECT_EQ(GenerateRandomBytes(1000).size(), 1000u);
   EXPECT_NE(GenerateRandomBytes(16), GenerateRandomBytes(16));
 }

@@ -213,7 +213,7 @@ TEST(Sound, StartsWhenADeviceIsConnected) {
   setenv("SDL_AUDIODRIVER", "disk", true);
   setenv("SDL_DISKAUDIOFILE", device.c_str(), true);
   setenv("SDL_DISKAUDIODELAY", "1", true);
-  OpenSpeakers(0.001);
+  StartSoundSystem(0.001);
   const auto waitUntil = [](auto condition) {
     for (int i = 0; i < 4000 && !condition(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(5));
     return condition();
@@ -226,7 +226,7 @@ TEST(Sound, StartsWhenADeviceIsConnected) {
   connect(output);
   EXPECT_TRUE(waitUntil(hasSound));
   EXPECT_TRUE(playing.IsPlaying());
-  CloseSpeakers();
+  StopSoundSystem();
   for (const char* name : {"SDL_AUDIODRIVER", "SDL_DISKAUDIOFILE", "SDL_DISKAUDIODELAY"}) unsetenv(name);
 }
 

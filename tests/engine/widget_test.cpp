@@ -534,7 +534,7 @@ TEST_F(InputTest, TheSecondTapIsOnlyForTheTargetOfTheFirst) {
   EXPECT_TRUE(Recorder::TakeEvents().empty());
 }
 
-TEST_F(InputTest, AButtonThatPaysIgnoresEarlyTaps) {
+TEST_F(InputTest, AButtonCanIgnoreEarlyTaps) {
   Object& page = Make(R"({"name": "list", "Box": {"size": [600, 600]}, "children": [
                             {"name": "behind", "Box": {"size": [200, 200]}, "TouchTarget": {}},
                             {"name": "buy", "Box": {"size": [200, 200]}, "Button": {"ignoresEarlyTaps": true}, "children": [
@@ -757,15 +757,15 @@ TEST_F(InputTest, ListsSupportColumnsRowHeightsAndPages) {
   tiles.Show(20, {});
   EXPECT_EQ(area(tiles, 4), "-50 -10 50 90");
 
-  const auto showSubject = [&](int subject) {
+  const auto showContent = [&](int contentId) {
     tiles.Show(20, {});
-    tiles.ScrollToStartIfContentChanged(subject);
+    tiles.ScrollToStartIfContentChanged(contentId);
     return area(tiles, 4);
   };
-  showSubject(1);
+  showContent(1);
   tiles.ScrollTo(3);
-  EXPECT_EQ(showSubject(1), "-50 100 50 200");  // the same subject keeps the scroll position
-  EXPECT_EQ(showSubject(2), "-50 -10 50 90");   // another subject starts at the beginning
+  EXPECT_EQ(showContent(1), "-50 100 50 200");  // the same content keeps the scroll position
+  EXPECT_EQ(showContent(2), "-50 -10 50 90");   // other content starts at the beginning
 
   List& mixed = *page.Find<List>("mixed");
   mixed.Show(1000, {}, [](int index) { return index % 2 ? 300.f : 50.f; });

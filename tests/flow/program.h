@@ -78,7 +78,7 @@ struct ProgramTest : testing::Test {
   static BigInteger GetGold() { return ResourceData().GetRealCurrency(CurrencyType::Gold); }
 
   bool areTutorialsDone = true;             // whether a new player has done all tutorials
-  std::vector<TutorialType> openTutorials;  // exceptions from `isTaught`
+  std::vector<TutorialType> openTutorials;  // tutorials that aren't done, even if areTutorialsDone is true
   // `steps` are the log lines that loading writes.
   LoggedErrors errors{LogLevel::Error}, warnings{LogLevel::Warning}, loadingLogs{LogLevel::Log};
   TemporaryFolders folders;

@@ -97,7 +97,7 @@ TEST_F(ServerUpdates, OfAnotherDeviceAreOfferedWhenTheServerRespondsAgain) {
   const int playedHere = TimeManager::GetCurrentTime(false) - TimeManager::Hour;
   RunFor(3);
   EXPECT_TRUE(isSaveOffered());
-  // Otherwise the popup would say that this device was played last.
+  // The popup must not say that this device was played last.
   EXPECT_NEAR(Session::Current().AbsenceStartTime, playedHere, 60);
 }
 

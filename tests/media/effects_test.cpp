@@ -170,7 +170,7 @@ TEST_F(MergeEffects, TakeTheSameTimeAtAnyGameSpeedAndInAPause) {
   EXPECT_LT(expectedSeconds, 1.2);
 }
 
-TEST_F(MergeEffects, ChangeTheHeroWithoutAClipIfTheSlotIsQuick) {
+TEST_F(MergeEffects, ChangeTheHeroAtOnceIfTheSlotSkipsTheAnimation) {
   StartMerge(1, true);
   RunUntil([] { return !IsInUse(EffectType::CharacterMerge); });
   EXPECT_EQ(mergeCount, 1);

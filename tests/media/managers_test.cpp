@@ -80,7 +80,7 @@ TEST_F(Sounds, ArePlayedOnlyIfTheyAreLoadedAndSwitchedOn) {
   SoundManager::ActiveSound(SoundType::OutGame_DungeonEnter, false);
   manager->LoadAudio(GameStep::InGame, {});
   EXPECT_EQ(manager->CountPlaying(SoundType::UI_Touch), 0);
-  // Continues after the switch, because clearOnLoadScene is false.
+  // The sound continues after the switch, because clearOnLoadScene is false.
   EXPECT_EQ(manager->CountPlaying(SoundType::OutGame_DungeonEnter), 1);
 
   manager->StopSFX(true);
@@ -108,7 +108,7 @@ TEST_F(Sounds, FadeOutWhenTheSceneChanges) {
   EXPECT_GT(recordMaxVolume(0.1f), 0);
   recordMaxVolume(0.3f);
   EXPECT_EQ(recordMaxVolume(0.1f), 0);
-  CloseSpeakers();
+  StopSoundSystem();
 }
 
 TEST(Touches, AreSentToTheWorldOnlyOutsideOfWidgets) {
@@ -229,7 +229,7 @@ TEST(Depth, FollowsHeight) {
   EXPECT_FLOAT_EQ(alwaysAligned.WorldDepth(), 6);
 }
 
-// Otherwise rounding errors would change which of two people at the same height is in front.
+// Rounding errors must not change which of two people at the same height is in front.
 TEST(Depth, StaysTheSameIfTheHeightDoesntChange) {
   World world;
   Object& field = world.Root().AddChild("Field");

@@ -147,7 +147,7 @@ TEST_F(GameServerTest, IncompleteSavesAreRefused) {
   EXPECT_EQ(Save(1, save), "1");
   SendRequest("getGameEnv", 1), SendRequest("getGameEnv", 1);
   EXPECT_EQ(Save(1, save, "0", "2"), "1");
-  // Older than the save, but not than the last one for the support team.
+  // This request is older than the last save, but not older than the last save for the support team.
   EXPECT_EQ(Save(1, "for the support", "1", "1"), "1");
   EXPECT_EQ(Save(1, "late", "1", "0"), "0");
   EXPECT_EQ(Save(1, std::string(GameServer::maxSaveBytes + 1, 'x')), "0");
@@ -453,7 +453,7 @@ TEST(ServerProgram, ReportsLateResponses) {
   EXPECT_THAT(reports, testing::Contains(HasSubstr("too late")));
 }
 
-// Otherwise the server would run out of memory.
+// The server must not run out of memory.
 TEST(ServerProgram, ClosesConnectionsThatSendTooMuch) {
   constexpr ssize_t tooManyBytes = 32 << 20;
   GameServer server;

@@ -65,7 +65,7 @@ TEST_F(RewardedVideos, GetOneResultForEachRequest) {
   EXPECT_EQ(UserDataManager::UserShopData.ViewAdsCount, 1);
 }
 
-// Otherwise the player could close the game after a bad random reward, and repeat it.
+// The player must not be able to repeat a bad random reward by closing the game.
 TEST_F(RewardedVideos, SaveTheirRewardAtOnce) {
   for (const bool isOwner : {false, true}) {
     AddManager();

@@ -78,7 +78,7 @@ struct GameFixture {
   TemporaryFolders folders;
   // The time in UTC at the start, in seconds; afterwards the clock follows the world's time.
   double now = 100 * TimeManager::Day + 0.5;
-  // The time zone in seconds ahead of UTC; never 0, so that tests notice if the game confuses the two times.
+  // The time zone in seconds ahead of UTC; never 0, so that tests notice if the game confuses local time and UTC.
   double zone = -5 * TimeManager::Hour;
   std::vector<std::unique_ptr<ITable>> tables;
   std::unique_ptr<World> world;

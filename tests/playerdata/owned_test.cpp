@@ -181,7 +181,7 @@ TEST_F(OwnedTest, OldRestaurantDataIsConverted) {
   EXPECT_EQ(Amount(CurrencyType::Food_2003), 0);
   EXPECT_EQ(*Restaurant().LastManageTime, 300);
 
-  // The old times are only used once.
+  // After the first start, the times of the old save aren't used again.
   Restaurant().SetLastManageTime();
   const int now = *Restaurant().LastManageTime;
   Manager::Instance()->LoadComplete();

@@ -92,7 +92,7 @@ TEST_F(ShopTest, DailyOffersAreDifferentAndUsable) {
   EXPECT_NE(shop.GetDailyShopInfo(2)->SubRewardType, Gem);
 }
 
-// Also if the offer was rolled before the table was changed.
+// A new price in the table also applies to offers that were rolled before.
 TEST_F(ShopTest, DailyOffersHaveThePriceOfTheTable) {
   const auto sell = [this](const char* price) {
     SetDailyShop(fmt::format(R"({{"No": 1, "ItemNo": 1, "Ratio": 1, "PriceType": "Gem", "PriceValue": {},

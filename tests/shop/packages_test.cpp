@@ -70,7 +70,7 @@ class Packages : public testing::Test {
 };
 
 TEST_F(Packages, CanBeBoughtAsOftenAsTheirRowAllows) {
-  // Up to two a week, each for 300 gems, with 20 silver and 2 gold tickets.
+  // The player can buy two of these packages a week. Each costs 300 gems and contains 20 silver and 2 gold tickets.
   const std::string recruitPackage = packagePrefix + "recruit_01";
   SetAmount(Gem, 1000);
   Network::isConnected = false;
@@ -400,7 +400,7 @@ TEST_F(Packages, WithPermanentItemsCanBeBoughtOnce) {
   EXPECT_THAT(ShopData().GetInAppPurchaseKeyList(), IsEmpty());
 }
 
-// Otherwise the player could close the game and repeat a random result, or a battle that has begun badly.
+// The player must not be able to repeat a random result, or a battle that has begun badly, by closing the game.
 TEST_F(Packages, SaveTheirRandomOffersAtOnce) {
   const auto getState = [] {
     return ToJson(ShopData().DailyShopInfoDIctionary) +

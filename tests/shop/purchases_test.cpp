@@ -409,7 +409,7 @@ TEST_F(Purchases, ExchangeCurrenciesAtFixedRates) {
      "RewardValue01": 3}]})");
   UserHeroData& heroes = UserDataManager::UserHeroData;
   SetAmount(Gem, 100);
-  // Only one is exchanged, because page 1 ignores the count.
+  // Only one hero is bought, because page 1 ignores the count.
   const std::optional<ExchangeResult> randomHero = Exchange(1, 1, 5);
   ASSERT_TRUE(randomHero);
   EXPECT_EQ(GetTier(randomHero->hero), Tier::Epic);

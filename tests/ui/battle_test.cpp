@@ -157,7 +157,7 @@ TEST_F(BattleScreen, AllRewardsFlyToThePortrait) {
 }
 
 struct ActiveSkills : BattleScreen {
-  ActiveSkills() : BattleScreen("BattleFinishers") {}
+  ActiveSkills() : BattleScreen("BattleActiveSkills") {}
 };
 
 TEST_F(ActiveSkills, EachLegendHasOneUse) {
@@ -205,17 +205,17 @@ TEST_F(LevelUpChoice, ChosenCardFliesToItsHero) {
   // The new hero doesn't merge, so it stays in its slot.
   for (InGameSlot* slot : Stage().Board->GetSlots()) slot->EnableMerge = false;
   world.PlayFor(1);
-  const Object& getCanvasOrder = *world.Root().Find("PriorityHigh");
+  const Object& popupLayer = *world.Root().Find("PriorityHigh");
   Tap("Cards/Card1/items");
   world.PlayFor(0.13);
   const InGameSlot* newest = nullptr;
   for (const InGameSlot* slot : Stage().Board->GetSlots())
     if (!slot->IsBlank() && (!newest || slot->placementOrder > newest->placementOrder)) newest = slot;
-  ASSERT_TRUE(newest && !getCanvasOrder.Children().empty());
-  const Vec2 card = Canvas::ToScreen(Box::Find(*getCanvasOrder.Children().back())->CanvasArea().Center());
+  ASSERT_TRUE(newest && !popupLayer.Children().empty());
+  const Vec2 card = Canvas::ToScreen(Box::Find(*popupLayer.Children().back())->CanvasArea().Center());
   EXPECT_LT((Stage().Camera->ToWorld(card) - newest->GetPosition()).Length(), 1);
   world.PlayFor(0.2);
-  EXPECT_TRUE(getCanvasOrder.Children().empty());
+  EXPECT_TRUE(popupLayer.Children().empty());
 }
 
 TEST_F(LevelUpChoice, BattleContinuesIfThePopupClosesWithoutAChoice) {

@@ -280,7 +280,7 @@ TEST_F(Dungeons, RiftBattleUsesUpAStone) {
   EXPECT_THAT(rift.RiftStoneDataDictionary.Keys(), testing::UnorderedElementsAre(2, 3));
   SelectHighestStone();
   EXPECT_EQ(popup.SelectedStone, 3);
-  // Without a tap delay, because the player has just selected the stone.
+  // The button has no tap delay, because the player has just selected the stone.
   EXPECT_TRUE(Input::Get().Tap(world, "m_go_ButtonRiftStart_Enable"));
   world.PlayFor(0.1);
   ASSERT_EQ(battles.size(), 1u);

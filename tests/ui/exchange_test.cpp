@@ -25,9 +25,9 @@ using testing::IsEmpty;
 using enum CurrencyType;
 
 namespace {
-class TradeTest : public testing::Test {
+class ExchangeTest : public testing::Test {
  protected:
-  TradeTest() {
+  ExchangeTest() {
     GameCallbacks::Get() = previousCallbacks;
     GameCallbacks::Get().CheckPackage_HeroGrowth_NewHero = [this](CharacterType hero) {
       heroesWithOffers.push_back(hero);
@@ -45,7 +45,7 @@ class TradeTest : public testing::Test {
     game.world->Root().AddChild("UI").Add<UIManager>();
     UserDataManager::SetLevel(6);
   }
-  ~TradeTest() { EXPECT_THAT(game.reports, IsEmpty()); }
+  ~ExchangeTest() { EXPECT_THAT(game.reports, IsEmpty()); }
 
   void Step(double seconds = 0.1) {
     for (double time = 0; time < seconds; time += 0.1) game.world->PlayFor(0.1);
@@ -85,7 +85,7 @@ class TradeTest : public testing::Test {
   std::vector<CharacterType> heroesWithOffers;
 };
 
-TEST_F(TradeTest, ARandomHeroIsPaidOnce) {
+TEST_F(ExchangeTest, ARandomHeroIsPaidOnce) {
   SetAmount(Gem, 400);
   const size_t countBefore = HeroData().HeroCardLevelDictionary.size();
   UIPopup_ExchangeShop::Open();
@@ -107,7 +107,7 @@ TEST_F(TradeTest, ARandomHeroIsPaidOnce) {
   EXPECT_THAT(heroesWithOffers, ElementsAre(HeroData().NewHeroCardList.back()));
 }
 
-TEST_F(TradeTest, ASpareCardBecomesASoulStone) {
+TEST_F(ExchangeTest, ASpareCardBecomesASoulStone) {
   SetAwakeningOfTier(Tier::Epic, 4);
   SetAmount(Gem, 300);
   const Object& shop = UIPopup_ExchangeShop::Open()->Owner();
@@ -123,7 +123,7 @@ TEST_F(TradeTest, ASpareCardBecomesASoulStone) {
   EXPECT_EQ(Amount(HeroSoulStone_Epic), 1);
 }
 
-TEST_F(TradeTest, OnlyHeroesThatNeedCardsCanBeSelected) {
+TEST_F(ExchangeTest, OnlyHeroesThatNeedCardsCanBeSelected) {
   SetAwakeningOfTier(Tier::Epic, 4);
   UIPopup_ExchangeShop::Open()->SetPage(2);
   const Object& fullSign = *UIPopup_ExchangeShop::Instance()->Owner().Find("Pick2")->Find("go_Full");
@@ -173,7 +173,7 @@ TEST_F(TradeTest, OnlyHeroesThatNeedCardsCanBeSelected) {
   EXPECT_THAT(heroesWithOffers, IsEmpty());
 }
 
-TEST_F(TradeTest, CurrenciesAreExchangedAsOftenAsThePlayerCanPay) {
+TEST_F(ExchangeTest, CurrenciesAreExchangedAsOftenAsThePlayerCanPay) {
   SetAmount(HeroSoulStone_Normal, 29);
   UIPopup_ExchangeShop::Open()->SetPage(3);
   Click<UIPopup_ExchangeShop>("OnClick_Next");
@@ -186,7 +186,7 @@ TEST_F(TradeTest, CurrenciesAreExchangedAsOftenAsThePlayerCanPay) {
   EXPECT_EQ(UIPopup_ExchangeShop::Instance()->Owner().Find<Label>("txt_Results")->text, "×6");
   const Object& rewards =
       *UIPopup_ExchangeShop::Instance()->Owner().GetAllInTree<UIExchangeRow>().front()->Owner().Find("Rewards");
-  // Shows the amount of the running exchange, although the player can't pay the same again.
+  // The popup shows the amount of the running exchange, although the player can't pay for the same amount again.
   EXPECT_EQ(rewards.Find<Label>("txt_Currency")->text, "6");
   Step(4);
   Click<UIPopup_ExchangeShop>("OnClick_Exchange", 1);  // only one exchange can be paid now, so the number is reduced
@@ -198,7 +198,7 @@ TEST_F(TradeTest, CurrenciesAreExchangedAsOftenAsThePlayerCanPay) {
   EXPECT_TRUE(IsPopupOpen("UIPopup_PurchaseFail"));
 }
 
-TEST_F(TradeTest, TheJarShowsItsContentAndItsNextOffer) {
+TEST_F(ExchangeTest, TheJarShowsItsContentAndItsNextOffer) {
   UserShopData& shop = UserDataManager::UserShopData;
   struct Case {
     int amount, boughtSteps, picture;
@@ -233,7 +233,7 @@ TEST_F(TradeTest, TheJarShowsItsContentAndItsNextOffer) {
   }
 }
 
-TEST_F(TradeTest, EachStepOfTheJarIsSoldOnce) {
+TEST_F(ExchangeTest, EachStepOfTheJarIsSoldOnce) {
   UserShopData& shop = UserDataManager::UserShopData;
   shop.SetActiveCrystalJar(true);
   SetAmount(CrystalJar, 90);
@@ -280,7 +280,7 @@ TEST_F(TradeTest, EachStepOfTheJarIsSoldOnce) {
   EXPECT_EQ(buy(1), 220);
 }
 
-TEST_F(TradeTest, TheRecommendationOfAPackageClosesWithTheOffer) {
+TEST_F(ExchangeTest, TheRecommendationOfAPackageClosesWithTheOffer) {
   const std::string offerID = "zimo_aos_shop_growth_12001";
   const auto openOffer = [&](int seconds) {
     UserDataManager::SetShopRefillTime(offerID, TimeManager::GetCurrentTime(true) + seconds);
@@ -315,7 +315,7 @@ TEST_F(TradeTest, TheRecommendationOfAPackageClosesWithTheOffer) {
   EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
   UIPopup_RewardReceived::CloseIfOpen();
 
-  // Closes after one purchase, although the package can be bought twice.
+  // The popup closes after one purchase, although the package can be bought twice.
   const std::string weeklyPackageID = "zimo_aos_shop_package_recruit_01";
   SetAmount(Gem, Table_Shop::Instance()->GetTableShopPackageData(weeklyPackageID)->Price.ToInt());
   UserDataManager::UserShopData.RefillPackageCount(weeklyPackageID);
@@ -327,7 +327,7 @@ TEST_F(TradeTest, TheRecommendationOfAPackageClosesWithTheOffer) {
   EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());
 }
 
-TEST_F(TradeTest, SpareCardsBecomeSoulStonesOnce) {
+TEST_F(ExchangeTest, SpareCardsBecomeSoulStonesOnce) {
   UIPopup_Announce::Open();
   EXPECT_FALSE(UIPopup_Announce::GetActive());
   EXPECT_FALSE(UIPopup_RewardReceived::GetActive());

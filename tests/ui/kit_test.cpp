@@ -175,7 +175,7 @@ TEST_F(UserInterface, BackKeyAffectsOnlyTheFrontmostPopup) {
   EXPECT_EQ(Popups().OpenPopupCount(), 0);
 }
 
-// This is also true for popups with a lower order.
+// The last opened popup is in front even if its order is lower.
 TEST_F(UserInterface, LastOpenedPopupIsInFront) {
   const auto tap = [&](std::string_view widget) {
     world.PlayFor(0.5);

@@ -171,7 +171,7 @@ TEST_F(RewardsTest, SpareHeroesAreShownAsSoulStones) {
 
 TEST_F(RewardsTest, HeroSlotShowsOnlyItsParts) {
   auto& slot = *CreateObject("layouts/cells/hero-slot", *canvas).Get<UIItem_Slot_Hero>();
-  const SlotParts expectedNumbers = {true, true, true, true, true, true, true, true, true};
+  const SlotParts allParts = {true, true, true, true, true, true, true, true, true};
   UserHeroData& heroes = Manager::UserHeroData;
   heroes.HeroCardCountDictionary[Knight] = 12;
   heroes.HeroCardAwakeDictionary[Chef] = 4;
@@ -184,12 +184,12 @@ TEST_F(RewardsTest, HeroSlotShowsOnlyItsParts) {
   const std::vector<std::string> parts = {"go_Available", "go_Level",  "go_LevelNew", "go_Gauge",
                                           "go_Equiped",   "go_Bottom", "Skeleton"};
   for (const Case& c : std::initializer_list<Case>{
-           {None, expectedNumbers, {}, ""},
-           {Knight, expectedNumbers, {"go_Available", "go_Level", "go_Gauge", "go_Equiped", "go_Bottom"}, "12/20"},
+           {None, allParts, {}, ""},
+           {Knight, allParts, {"go_Available", "go_Level", "go_Gauge", "go_Equiped", "go_Bottom"}, "12/20"},
            {Knight, {}, {"go_Available"}, "12/20"},
-           // "-" is the missing text for the maximum.
-           {Chef, expectedNumbers, {"go_Available", "go_Level", "go_Gauge", "go_Equiped", "go_Bottom"}, "-"},
-           {Rose, expectedNumbers, {"go_Available", "go_LevelNew", "Skeleton"}, ""},
+           // The test has no text for "Label_Max", so the gauge shows "-".
+           {Chef, allParts, {"go_Available", "go_Level", "go_Gauge", "go_Equiped", "go_Bottom"}, "-"},
+           {Rose, allParts, {"go_Available", "go_LevelNew", "Skeleton"}, ""},
            {Rose, {.ActiveLevel = true}, {"go_Available", "Skeleton"}, ""},
            {Knight, {.ActiveAwake = true}, {"go_Available", "go_Bottom"}, "12/20"}}) {
     slot.Initialize(c.hero, c.parts);
@@ -245,17 +245,17 @@ TEST_F(RewardsTest, HeroesThatCanBeUpgradedHaveABadge) {
   resources.ResetCurrency(CurrencyType::Gold);
   EXPECT_TRUE(badge.IsActive());
 
-  EXPECT_FALSE(CanUpgradeHero(Rose));          // not owned
+  EXPECT_FALSE(HasAffordableUpgrade(Rose));    // not owned
   heroes.HeroCardLevelDictionary[Knight] = 2;  // the highest level without another awakening
   heroes.HeroCardAwakeDictionary[Knight] = 3;
   resources.AddCurrency(CurrencyType::HeroSoulStone_Normal, 30);
-  EXPECT_FALSE(CanUpgradeHero(Knight));
+  EXPECT_FALSE(HasAffordableUpgrade(Knight));
   heroes.HeroCardCountDictionary[Knight] = 20;
-  EXPECT_TRUE(CanUpgradeHero(Knight));
+  EXPECT_TRUE(HasAffordableUpgrade(Knight));
   heroes.HeroCardAwakeDictionary[Knight] = 4;
-  EXPECT_TRUE(CanUpgradeHero(Knight));
+  EXPECT_TRUE(HasAffordableUpgrade(Knight));
   resources.ResetCurrency(CurrencyType::HeroSoulStone_Normal);
-  EXPECT_FALSE(CanUpgradeHero(Knight));
+  EXPECT_FALSE(HasAffordableUpgrade(Knight));
 }
 
 TEST_F(RewardsTest, RelicGaugeShowsTheProgressOfThePresentLevel) {

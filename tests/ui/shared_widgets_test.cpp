@@ -86,7 +86,7 @@ TEST_F(SharedWidgets, PricesFollowThePlayersCurrencies) {
   Resources().AddCurrency(Gem, 5);  // a hidden price isn't updated
   EXPECT_FALSE(cost.Owner().IsActive());
 
-  // Shows the tickets; without tickets, the adverts that are left today; without both, the missing tickets.
+  // The price shows the tickets; without tickets, the adverts that are left today; without both, the missing tickets.
   std::vector<std::string> texts;
   Resources().ResetCurrency(DungeonTicket_Gold);
   Resources().AddCurrency(DungeonTicket_Gold, 1);

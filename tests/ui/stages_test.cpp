@@ -89,7 +89,7 @@ TEST_F(Stages, StageInTheCenterIsStarted) {
   EXPECT_EQ(popup.CurrentSelectStage(), 4);
 
   const BigInteger energy = Amount(CurrencyType::Energy);
-  // Without a tap delay, because the player has chosen the stage himself.
+  // The button has no tap delay, because the player has chosen the stage himself.
   EXPECT_TRUE(Input::Get().Tap(world, "go_Start"));
   world.PlayFor(0.1);
   FinishLoading();
@@ -375,7 +375,7 @@ TEST_F(Stages, MailsCanBeClaimedOneByOneOrTogether) {
   UIPopup_Mailbox_Letter::Instance()->Close();
   EXPECT_EQ(getText(), "3+ 2- 1+ ");
   EXPECT_EQ(Amount(CurrencyType::Gem) - gems, 10);
-  // Arrives while the mailbox is open.
+  // This mail arrives while the mailbox is open.
   Player::UserMailData.AddLocalRewardInfo({.Title = "Late"}, now + TimeManager::Day);
   Tap("go_ClaimAll");
   CloseRewardPopup();

@@ -20,11 +20,10 @@ constexpr int chapterCount = Curves::chapters;
 constexpr StageType tower = StageType::Dungeon_InfinityTower;
 constexpr std::pair<StageType, const char*> dailyDungeons[] = {
     {StageType::Dungeon_Gold, "vault"}, {StageType::Dungeon_Stone, "mine"}, {StageType::Dungeon_Ingredient, "kitchen"}};
-// The levels of the daily dungeons that the report contains. The results of the levels just below and above are
-// included.
+// The levels of the daily dungeons that the report shows. Each figure also includes the levels just below and above.
 constexpr int shownLevels[] = {1, 5, 10, 15, 20};
 constexpr int shownFloors[] = {1, 3, 5, 7, 10, 15, 20};  // of the tower
-// Days after the first start. From then on upgrades are expensive, and some figures are measured.
+// From this day after the first start on, upgrades are expensive. Some figures are only measured from then on.
 constexpr float slowGrowthDay = 7;
 constexpr size_t yearSimulations = 3;  // number of players that are simulated for a whole year
 constexpr int yearDays = 365, monthDays = 30;
@@ -33,12 +32,12 @@ struct DungeonResult {
   StageType dungeon{};
   int level = 0;
   bool isWon = false;
-  float damage = 0;  // see Fight::dungeonDamage
+  float damage = 0;  // see BattleResult::dungeonDamage
   FIELDS(dungeon, level, isWon, damage)
 };
 
-// The results of bots with different skills, who fight with the team of a player who has just reached a stage. Also the
-// results in the dungeon levels that have just opened.
+// The results of bots with different skill levels. They fight with the team of a player who has just reached a stage:
+// in this stage, and in the dungeon levels that have just opened.
 struct StageResults {
   int chapter = 0, stage = 0;
   BattleResult careless, sensible, expert;
@@ -92,7 +91,7 @@ class BalanceReport {
   Percentage firstStagesWon_, sweepRatio_;
   Samples sparseTimeInStage1_, sparseTime_, earlyChoices_, overtime_;
   std::map<std::pair<StageType, int>, Percentage> dungeonWins_;  // levels won right after they have opened, by level
-  std::map<std::pair<StageType, int>, std::vector<float>> dungeonDamages_;  // Fight::dungeonDamage in the same battles
+  std::map<std::pair<StageType, int>, std::vector<float>> dungeonDamages_;  // dungeonDamage in the same battles
   std::map<int, Percentage> laterTowerWins_;  // wins in the tower when chapter 4 begins, by floor
   // The highest tower floor and rift level that a player has won when a chapter begins, by chapter.
   std::vector<Samples> towerFloors_ = std::vector<Samples>(chapterCount), riftLevels_ = towerFloors_;
@@ -108,7 +107,7 @@ class BalanceReport {
   Samples longestWaits_;  // each player's longest wait for a new stage, in minutes of play
   Samples firstChapterMinutes_, lastChapterDays_;
   int yearPlayerCount_ = 0;
-  // These six contain one value for each player who is simulated for a year.
+  // Each of these six lists contains one value per player who is simulated for a year.
   Samples lastStageDays_, firstInfusionDays_, infusionIntervals_, longestChestWaits_, maxSoulStones_, bestHeroLevels_;
   std::vector<Samples> upgradesByMonth_;  // upgrades of the team per day, by month after the last stage was won
   Percentage carelessWins_, sensibleWins_, expertWins_, threeHeroWins_, winsWithDamagedWall_, lateDefeats_,
@@ -346,8 +345,8 @@ void KeepBestHeroes(int count) {
   for (size_t i = size_t(count); i < slots.size(); ++i) deck.erase(slots[i]);
 }
 
-// The dungeon levels that the last victory has opened. For the tower, the shown floors when it opens and when chapter 4
-// begins.
+// Returns the dungeon levels that the last victory has opened. Also returns the `shownFloors` of the tower when the
+// tower opens and when chapter 4 begins.
 std::vector<DungeonResult> GetOpenedDungeons(int stageLevel) {
   std::vector<DungeonResult> opened;
   const auto hasJustOpened = [&](StageType dungeon, int level) {

@@ -39,7 +39,7 @@ namespace {
 constexpr double firstDay = 1767571200;                     // midnight before a Monday, in seconds since 1970
 constexpr double frameTime = 1 / 30., longFrameTime = 0.1;  // seconds
 
-// See Fight::dungeonDamage. 0 if the battle isn't in a daily dungeon.
+// Returns the value for BattleResult::dungeonDamage, or 0 if the battle isn't in a daily dungeon.
 float GetDungeonDamage(const InGameStage& stage, const BattleResult& fight) {
   const auto* dungeon = dynamic_cast<InGameMonsterSpawnController_Dungeon*>(stage.Spawner);
   if (!dungeon) return 0;

@@ -23,8 +23,8 @@
 #include "players/battle_bot.h"
 #include "tables/table.h"
 
-// Loads the tables that all games of a process share. While it exists, the game uses temporary folders, so that the
-// real player's files stay unchanged, and the log contains only warnings and errors.
+// Loads the tables that all games of a process share. While a BotEnvironment exists, the log contains only warnings and
+// errors, and the game uses temporary folders, so that the real player's files stay unchanged.
 class BotEnvironment {
  public:
   BotEnvironment();

@@ -1,5 +1,5 @@
-// Says which parameters, that is, entries of curves.json, decide which numbers of the tables. The comments in the table
-// files and error messages use it, so that a reader finds the parameter that he has to change.
+// Tells which parameters in curves.json decide the numbers of the tables. The comments in the table files and the error
+// messages name these parameters, so that a reader knows which one he has to change.
 #pragma once
 
 #include <string>

@@ -25,7 +25,7 @@
 using Player = UserDataManager;
 
 namespace {
-// The play time that a person would need for these, in seconds.
+// How many seconds a person would need for a choice in a battle, a visit to the menus, and a sweep.
 constexpr float choiceTime = 3, menuTime = 40, sweepTime = 10;
 constexpr StageType towerDungeon = StageType::Dungeon_InfinityTower, riftDungeon = StageType::Dungeon_Rift;
 
@@ -190,7 +190,8 @@ class PlayerSimulation {
       }
   }
 
-  // Fights for the next level, or sweeps the last one. Returns false if no entry is left or the dungeon isn't open.
+  // Fights in the next level of the dungeon, or sweeps the highest level that was won. Returns false if the player
+  // can't pay for the entry or the dungeon isn't open.
   bool UseTicket(StageType dungeon) {
     const int next = Player::GetDungeonLv(dungeon);
     if (next == 1 || IsReadyFor(dungeon, next)) return PlayDungeon(dungeon, next);
@@ -219,7 +220,7 @@ class PlayerSimulation {
     return findBestLevel();
   }
 
-  // Only once in each session, because it takes as long as a stage.
+  // Only called once in each session, because a battle in the rift takes as long as a stage.
   void PlayRift() {
     RankDataManager& ranks = *RankDataManager::Instance();
     const auto requestWeek = [&] {

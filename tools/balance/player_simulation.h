@@ -41,7 +41,7 @@ struct PlaySession {
   float day = 0;               // days since the player's first start
   float minutes = 0;           // play time
   int gainedHeroLevels = 0;    // levels that the heroes of the deck gained
-  bool lacksStones = false;    // at its start, a hero could be upgraded except for missing stones
+  bool lacksStones = false;    // at its start, only missing stones prevented the upgrade of a hero
   int infusions = 0;           // of all heroes, since the player's first start
   int talentChests = 0;        // opened since the player's first start
   int soulStones = 0;          // the largest amount of any kind

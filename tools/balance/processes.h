@@ -1,8 +1,9 @@
 // Runs jobs in parallel, each in a process of its own, because a process can only have one player's data. By default
 // there are as many processes as cores. The environment variable BALANCE_JOBS sets another number.
 //
-//   RunApart<Fight>(
-//       14, [](size_t no) { return PlayBattle(no); }, [&](size_t no, Fight fight) { fights[no] = std::move(fight); });
+//   RunApart<BattleResult>(
+//       14, [](size_t no) { return PlayBattle(no); },
+//       [&](size_t no, BattleResult result) { results[no] = std::move(result); });
 #pragma once
 
 #include <functional>

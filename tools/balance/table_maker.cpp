@@ -232,7 +232,7 @@ void TableMaker::MakeStages() {
     row.Exp = int(RoundForPlayers(curves_.exp.GetValue(level)));
     row.CrystalJar = int(RoundForPlayers(curves_.crystalJar.GetValue(level)));
     const double gold = RoundForPlayers(curves_.battleGold.GetValue(level));
-    // Sweeps and previews need all three types, also if the monster doesn't spawn. It then gives an amount of 0.
+    // Sweeps and previews need the type of all three monsters, even of those that don't spawn. Their amount is then 0.
     row.Goblin_Type = row.MidBoss_Type = row.LastBoss_Type = CurrencyType::Gold;
     if (counts.contains(goblin)) {
       row.Goblin_Type = CurrencyType::Gem;

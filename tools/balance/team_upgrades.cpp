@@ -34,9 +34,9 @@ int GetTalentPercent(TalentUpgradeType type) {
   return Table_Talent::Instance()->GetTalentValue(type, Player::GetTalentLv(type));
 }
 
-// Puts the five heroes into the deck who would be strongest if all had the level of the best hero. Heroes with a much
-// lower level count with `catchUpLevels` more levels than they have. Heroes of the present deck get a bonus, so that
-// the deck doesn't change too often.
+// Fills the deck with the five heroes who would be strongest if all had the level of the best hero. But no hero counts
+// with more than `catchUpLevels` additional levels. Heroes of the present deck get a bonus, so that the deck doesn't
+// change too often.
 void SelectTeam() {
   UserHeroData& heroes = Player::UserHeroData;
   const std::vector<CharacterType> ownedHeroes = heroes.HeroCardLevelDictionary.Keys();
@@ -65,9 +65,9 @@ float GetLevelValue(const CharacterData& row) {
   return row.Rating * (Table_Character::Instance()->GetCharacterUpgradeTotalDamageUp(row.Tier, 2) - 1) / gainOfRareHero;
 }
 
-// Buys the upgrade with the best value for its price, until the player can pay for none. Heroes outside the deck only
-// add support, so their upgrades must be four times cheaper. Returns the number of levels that the heroes of the deck
-// gained.
+// Buys upgrades until the player can't pay for any, always the one with the best value for its price. Heroes outside
+// the deck only add support, so their upgrades must be four times cheaper. Returns the number of levels that the heroes
+// of the deck gained.
 int BuyUpgrades() {
   struct Option {
     double price;
@@ -76,7 +76,7 @@ int BuyUpgrades() {
   };
   for (int gainedLevels = 0;;) {
     for (const CharacterType hero : GetHeroesToInfuse())
-      if (HeroLevels::GetPlayerHeroLevels(hero).IsMaxLevel() && CanUpgradeHero(hero)) InfuseHero(hero);
+      if (HeroLevels::GetPlayerHeroLevels(hero).IsMaxLevel() && HasAffordableUpgrade(hero)) InfuseHero(hero);
     std::optional<Option> bestOption;
     const auto considerOption = [&](double price, double priceFactor, std::function<bool()> buy,
                                     bool isForDeck = false) {
@@ -86,7 +86,7 @@ int BuyUpgrades() {
     for (const CharacterType hero : Player::UserHeroData.HeroCardLevelDictionary.Keys()) {
       AwakenHero(hero);
       const HeroLevels heroLevels = HeroLevels::GetPlayerHeroLevels(hero);
-      if (heroLevels.level < 1 || heroLevels.IsMaxLevel() || !CanUpgradeHero(hero)) continue;
+      if (heroLevels.level < 1 || heroLevels.IsMaxLevel() || !HasAffordableUpgrade(hero)) continue;
       const auto* row = Table_Character::Instance()->GetCharacterUpgradeData(GetHeroRow(hero).Tier, heroLevels.level);
       const bool isForDeck = Player::UserHeroData.IsEquip(hero);
       considerOption(
@@ -106,8 +106,8 @@ int BuyUpgrades() {
   }
 }
 
-// Puts the best relics into the open slots, each kind once. Relics of other kinds are used to upgrade them. At their
-// highest level they are evolved.
+// Puts the best relics into the open slots, each kind once. Uses up relics of other kinds to upgrade them, and evolves
+// them at their highest level.
 void UpgradeRelics() {
   UserRelicData& relics = Player::UserRelicData;
   const Table_Relic& table = *Table_Relic::Instance();

@@ -13,8 +13,8 @@
 namespace {
 using enum UpgradeAbilityType;
 
-// For each ability, the settings of which a skill's template needs at least one, so that the ability can change
-// something. If `value` isn't empty, the setting must have this value. Abilities that aren't listed change every skill.
+// An ability can only change a skill whose template has at least one of these `settings`. If `value` isn't empty, the
+// setting must have this value. Abilities that aren't listed change every skill.
 const struct {
   UpgradeAbilityType ability;
   std::vector<std::string_view> settings;

@@ -35,7 +35,7 @@ std::vector<std::string> CheckAssets(const std::string& folder) {
   CheckLayouts();
   CheckSounds();
   CheckEvents();
-  // Only without other errors, because a misspelt name makes its asset unused, too.
+  // Unused assets are only reported if there are no other errors, because a misspelt name also makes an asset unused.
   if (errors.All().empty()) CheckUnusedAssets();
   return errors.All();
 }

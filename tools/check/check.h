@@ -25,8 +25,8 @@ std::set<std::string> GetPictureNames();  // returns the pictures of this versio
 void CheckPicturesOfReleasedGame(const std::set<std::string>& game);
 // Released versions also use their own code, which reads everything that their tables contain.
 // CheckTablesOfReleasedGame reports what today's code no longer reads in the tables of the released version, because
-// new tables don't contain it any more. It also reports texts that have more placeholders than there. `played` is the
-// folder of the released tables.
+// new tables don't contain it any more. It also reports texts that have more placeholders than in the released tables.
+// `played` is the folder of the released tables.
 void CheckTablesOfReleasedGame(const std::string& played);
 
 // Returns the names of all members of an enumeration, with a prefix in front of each: "icon/Gold", "icon/Gem".

@@ -42,7 +42,7 @@ void CheckKeysAndNumbers(const DataNode& node, double max) {
   }
 }
 
-// Only for folders in which an empty value has no meaning.
+// Only called for folders in which an empty value has no meaning.
 void ReportEmptyValues(const DataNode& node) {
   if ((node.IsMap() || node.IsList()) && node.CountChildren() == 0 && node.key != "tracks")
     node.ReportError(fmt::format("\"{}\" is empty", node.key));

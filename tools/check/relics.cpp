@@ -67,7 +67,7 @@ void TableCheck::CheckRelics() {
       "Table_Relic", "RelicInfo", relics.RelicInfo, [&](const TableRelicItemData& relic, const auto& reportError) {
         const Tier tier = relic.Tier();
         if (tier < Tier::Normal || tier > Tier::Legend || Table_Relic::ConvertID(relic.RealID, tier) != relic.ID)
-          return reportError("the ID doesn't fit to the RealID");
+          return reportError("the ID doesn't match the RealID");
         float& maxRate = maxRates[relic.DefaultAbility];
         maxRate = std::max(maxRate, relic.DefaultRate * float(relics.GetRelicMaxLevel(tier)));
         for (const Tier lower : enumValues<Tier>)

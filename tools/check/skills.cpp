@@ -12,7 +12,7 @@
 #include "tools/check/tables.h"
 
 namespace {
-// Calls `found` for each setting that names a table column, which ends with "Column".
+// Calls `found` for each setting that names a table column. The names of these settings end with "Column".
 void ForEachColumnSetting(const DataType& type, void* settings,
                           const std::function<void(std::string_view, int)>& found) {
   for (size_t i = 0; type.kind == DataType::Kind::List && i < type.count(settings); ++i)

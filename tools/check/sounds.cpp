@@ -108,7 +108,7 @@ std::map<std::string, std::vector<std::string>, std::less<>> CheckClipSounds() {
         if (isJingle && event.time < jingleEnd)
           row.ReportError(fmt::format("plays {} before another sound has ended", sound));
         if (isJingle || isDrumroll)
-          // Only the quiet end of the sound remains.
+          // After this time, only the quiet end of the sound remains.
           jingleEnd = event.time + Sound(sound).Length() * (isDrumroll ? 0.8f : 0.5f);
       }
     });

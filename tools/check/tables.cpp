@@ -122,7 +122,7 @@ bool IsNumberOrWord(std::string_view text) {
 bool IsMoney(CurrencyType type) {
   using enum CurrencyType;
   return type == InApp || type == Ad || type == Free ||
-         (UserResourceManager::CanGrantDirectly(type) && Function::IsValueAnAmount(type));
+         (UserResourceManager::IsGrantableCurrency(type) && Function::IsCountedCurrency(type));
 }
 
 // Members of a group are between two markers, such as "Ingd_Start" and "Ingd_End". If new members have numbers above
@@ -236,7 +236,7 @@ void TableCheck::CheckAmounts(const DataNode& row) const {
     }
     const auto currency = Parse<CurrencyType>(member.text);
     const bool isFood = member.key == "FoodID";
-    if (currency && !isFood && UserResourceManager::CanGrantDirectly(*currency) &&
+    if (currency && !isFood && UserResourceManager::IsGrantableCurrency(*currency) &&
         !UIItem_RewardGrid::HasCell(*currency))
       row.ReportError(
           fmt::format("{} has no cell in UIItem_RewardGrid, so players wouldn't see this reward", member.text));
@@ -259,8 +259,9 @@ void TableCheck::CheckAmounts(const DataNode& row) const {
         row.ReportError(fmt::format("{}{} is {}: it gives nothing", count, slot, amount->text));
       if (!usedItems.emplace(type, member.text).second) row.ReportError(fmt::format("{} is given twice", member.text));
       if (item && !isExchange) CheckHeroOrRelic(row, *item, amount->text);
-      const bool isOffer = slot.empty();  // of the shop, which looks at them itself
-      if (!isOffer && item && *item != CurrencyType::Hero_Card_Count && !UserResourceManager::CanGrantDirectly(*item))
+      const bool isOffer = slot.empty();  // shop.cpp checks what the shop's offers give
+      if (!isOffer && item && *item != CurrencyType::Hero_Card_Count &&
+          !UserResourceManager::IsGrantableCurrency(*item))
         row.ReportError(fmt::format("{} is nothing that a player can own", member.text));
     }
     if (isSlot && !hasAmount) row.ReportError(fmt::format("{} has no amount: how many {}?", member.key, member.text));

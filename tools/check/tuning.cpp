@@ -15,7 +15,7 @@
 
 namespace {
 bool IsMoney(CurrencyType type) {
-  return UserResourceManager::CanGrantDirectly(type) && Function::IsValueAnAmount(type);
+  return UserResourceManager::IsGrantableCurrency(type) && Function::IsCountedCurrency(type);
 }
 }  // namespace
 

@@ -15,7 +15,7 @@ struct Unit {
 constexpr Unit percent{"percent", 1, 1e9}, shortTime{"seconds, a minute at most", 0.01, 60},
     longTime{"seconds, from a minute to a year", 60, 366 * 86400};
 
-// Abilities whose values aren't percentages, or very small ones.
+// Abilities whose values aren't percentages, or are very small percentages.
 const std::vector<std::string_view> abilitiesWithOtherUnits{"Skill_CoolTime", "Skill_Duration", "Skill_Range",
                                                             "Skill_Boom",     "Dot_Duration",   "IG_Wall_Regeneration"};
 
@@ -63,7 +63,7 @@ double NumberIn(const DataNode& value) {  // 0 if the value is no number
 }
 
 // Reports numbers that are far larger than all others in their column, because they are probably typing errors. Values
-// that grow with the level do so from row to row.
+// that grow with the level aren't reported, because another row has a similar value.
 void CheckProportions(const DataNode& rows) {
   constexpr double maxFactor = 1000, minLargeNumber = 1000;
   struct Column {

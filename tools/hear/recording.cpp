@@ -54,7 +54,7 @@ void Recording::OnCreated() {
 
 Recording::~Recording() {
   Sound::onSoundStarted = {};
-  CloseSpeakers();
+  StopSoundSystem();
   if (!file_) return;
   std::fseek(file_, 0, SEEK_SET);
   const uint32_t bytes = uint32_t(frameCount_ * 4),
@@ -164,7 +164,7 @@ std::string Recording::ReportMelodyFigures() const {
   return report;
 }
 
-// Lists all sounds with their times, to check that the sounds of an animation fit to it.
+// Lists all sounds with their times, to check that they fit the animation to which they belong.
 std::string Recording::ReportOrder() const {
   std::string report = fmt::format("\n{:>6}{:>7}\n", "from", "to");
   for (const PlayedSound& sound : playedSounds_)

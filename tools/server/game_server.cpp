@@ -103,7 +103,7 @@ const std::map<std::string, std::string> analyticsTables = {
 };
 
 constexpr const char *accepted = "1", *refused = "0";
-constexpr size_t maxProfileBytes = 4'000, maxLogBytes = 2'000, maxHeaderBytes = 8'000;  // bytes
+constexpr size_t maxProfileBytes = 4'000, maxLogBytes = 2'000, maxHeaderBytes = 8'000;
 constexpr int ranksPerPage = 50, maxItems = 20, maxLogs = 100'000;
 constexpr double weekLength = 7 * 86400;
 
@@ -481,7 +481,7 @@ std::string GameServer::AddScore(const std::string& board, int week, const std::
 std::string GameServer::MakeRankList(const std::string& board, int week, const std::string& player, int64_t first,
                                      int64_t count) {
   std::vector<std::string> entries;
-  // In both queries, so that the database reads profiles only for this page.
+  // The inner query is also sorted, so that the database only reads the profiles of this page.
   const std::string order = "ORDER BY score DESC, time, player";
   for (const auto& row : database.Query(
            fmt::format("SELECT player, score, profile FROM (SELECT * FROM scores WHERE board = ? AND week = ? AND "
@@ -543,7 +543,7 @@ std::string GameServer::riftUpdateScore(const Request& request) {
     const auto countedPoints = database.Query("SELECT MAX(points) FROM gains WHERE player = ? AND no = ?", player, no);
     points += std::max<int64_t>(pointsOfSession - ToNumber(countedPoints[0][0]), 0);
   }
-  // 0: the game doesn't know the present week yet.
+  // `requestedWeek` is 0 if the game doesn't know the present week yet.
   const int64_t week = requestedWeek ? requestedWeek : presentWeek.number;
   if (week < presentWeek.number || presentWeek.state == 3) return "-1";
   const auto last = database.Query("SELECT ? - time FROM scores WHERE board = 'rift' AND week = ? AND player = ?",

@@ -38,7 +38,7 @@ class GameServer {
   // an internal error; the game then handles it as if no response came. Can be called from any thread.
   std::optional<std::string> HandleRequest(const std::string& name, const Form& form, const std::string& file = "");
 
-  static constexpr size_t maxSaveBytes = 6'000'000;  // bytes; the game can't read much longer saves
+  static constexpr size_t maxSaveBytes = 6'000'000;  // the game can't read much longer saves
 
   std::function<double()> clock;  // seconds since 1970, UTC
   std::string warehouseKey;       // the password for analytics events; if it is empty, none are accepted

@@ -38,7 +38,7 @@ constexpr DebuffProperties debuffProperties[] = {
     {DebuffType::AbsoluteZero, StopsMonster | FreezesAnimation, EffectType::HitEffect_Debuff_Freeze, centerHeight},
     {DebuffType::Vine, stopRules, EffectType::HitEffect_Debuff_Vine, feetHeight},
     {DebuffType::Wisp, 0}};
-// debuffProperties has no entry for DebuffType::None.
+// The added 1 stands for DebuffType::None, which has no entry in debuffProperties.
 static_assert(std::size(debuffProperties) + 1 == enumValues<DebuffType>.size(), "add the new debuff to this list");
 
 const DebuffProperties& GetDebuffProperties(DebuffType type) {
@@ -197,7 +197,7 @@ void MonsterBuffController::OnUpdate(float seconds) {
     debuff.CurTime += debuff.Time;
     --debuff.Count;
     if (HasRule(debuff.DebuffType, DealsDamage) && debuff.Value > 0)
-      // The arguments are copies, because `debuff` is deleted if the monster dies from this damage.
+      // Passes copies, because `debuff` is deleted if the monster dies from this damage.
       MonsterOf(unit_).HP->TakeDamage(DamageSource(debuff.Attacker), float(debuff.Value));
   }
   if (!isStopped || !enableDebuff_) return;

@@ -22,8 +22,8 @@ class MonsterBuffController : public UnitSubController {
   void Clear() override;
   void SetGameState(InGameState newState) override;
 
-  // Adds a debuff that lasts for `tickCount * tickSeconds`. Returns the ID of the new debuff, or 0 if the monster
-  // can't get it.
+  // Adds a debuff that lasts for `tickCount * tickSeconds`. Returns the ID of the debuff, or 0 if the monster can't get
+  // this debuff now.
   uint32_t RegistDebuff(DebuffType debuffType, const DamageSource& source, int tickCount, float value,
                         float tickSeconds);
   void DeregistDebuff(uint32_t debuffNo);  // removes the debuff with this ID
@@ -31,11 +31,10 @@ class MonsterBuffController : public UnitSubController {
   void SetEnableDebuff(bool active) { enableDebuff_ = active; }
 
   bool IsDebuff(DebuffType type) const;
-  // Returns the sum of the values of all debuffs of this type. For MoveSpeedReduction_Percent, returns only the largest
-  // value.
+  // Returns the sum of the values of all debuffs of this type. For MoveSpeedReduction_Percent, returns the largest one.
   float GetDebuffValue(DebuffType type) const;
   bool IsStopMove() const { return isMonsterStopped_; }
-  // Updates the debuff icons, and whether the monster can move.
+  // Adds missing debuff icons. Depending on its debuffs, the monster then stops, or walks and attacks again.
   void RefreshDebuffEffect();
   // Returns the glow around the monster, or null. Only monsters in the tower and the rift glow.
   Object* GetDungeonAura() const { return dungeonAura_ ? &dungeonAura_->Owner() : nullptr; }
@@ -51,7 +50,7 @@ class MonsterBuffController : public UnitSubController {
   struct StopPeriod {
     double startTime, endTime;  // game time in seconds when the stop began and ended
   };
-  // Returns for how many of the last 4 seconds debuffs have stopped the monster.
+  // Returns how many seconds the monster was stopped by debuffs during the last 4 seconds.
   float GetSecondsStoppedRecently();
   void AttachEffect(Effect* effect, float bodyHeightRatio);  // 0: at the monster's feet, 1: above its head
 

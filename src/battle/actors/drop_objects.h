@@ -22,7 +22,8 @@ class InGameDropObject : public PoolItem {
   virtual void GrantAndRemoveFromDrops() {}  // grants the reward before the object reaches the portrait
   DropState State = DropState::None;
 
-  Curve speedCurve{{{0, 2}, {0.5f, 10}, {1, 20}}};  // speed by seconds of flight; 1 is two units per second
+  // The speed by seconds of flight. A speed of 1 means two units per second.
+  Curve speedCurve{{{0, 2}, {0.5f, 10}, {1, 20}}};
   FIELDS(speedCurve)
 
  protected:
@@ -75,7 +76,7 @@ class BoxObject : public InGameDropObject {
   void Generate(Vec2 position, std::string boxID, bool mustKillMonstersFirst);
   std::string BoxID;
   BigInteger GrantedGold;  // the gold that the player already got from this box
-  // Whether the player can collect the box. A box with `mustKillMonstersFirst` must first kill all monsters.
+  // Whether the player can collect the box. With `mustKillMonstersFirst`, this is false until the box has landed.
   bool IsClearMonster = false;
 
  protected:

@@ -42,7 +42,7 @@ void HPController::ActiveFlashEffect() {
 void HPController::OnUpdate(float seconds) {
   if (secondsSinceFlash_ < 0) return;
   secondsSinceFlash_ += seconds;
-  constexpr float minProgressBeforeNextFlash = 4;  // the flash itself ends at 1
+  constexpr float minProgressBeforeNextFlash = 4;  // the flash ends at 1, but the next flash must wait until 4
   const float flashProgress =
       flashAnimationTime > 0 ? secondsSinceFlash_ / flashAnimationTime : minProgressBeforeNextFlash;
   SetFlash(flashProgress < 1 ? std::clamp(flashAnimationCurve.GetValue(flashProgress), 0.f, 1.f) : 0);

@@ -63,7 +63,7 @@ void CharacterStateController::Cheer(float animationSpeed) {
 }
 void CharacterStateController::SendNormalAttack() { HeroOf(unit_).Attack->SendAttack(); }
 
-// ---- numbers ----
+// ---- status ----
 
 void CharacterStatusController::Generate() {
   const CharacterController& hero = HeroOf(unit_);

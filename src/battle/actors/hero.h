@@ -1,5 +1,6 @@
-// A hero on the board. Three equal heroes merge into one hero of the next step, up to step 3. A hero of step 3 uses the
-// skills of the steps 1, 2 and 3. The skill of step 1 is the normal attack. The other skills have cooldowns.
+// A hero on the board. Three heroes of the same type and step merge into one hero of the next step, up to step 3. A
+// hero uses the skills of his own step and of all lower steps. The skill of step 1 is the normal attack. The other
+// skills have cooldowns.
 #pragma once
 
 #include <array>
@@ -58,8 +59,8 @@ class CharacterBuffController : public UnitSubController {
   void Generate() override;
   void Clear() override;
   void SetActiveBerserk(bool active);
-  // Increases the hero's attack power by `percent` until RemoveBuff is called. Replaces an earlier buff with the same
-  // `type` and `instanceID`.
+  // Increases the hero's attack power by `percent` until RemoveBuff is called. If the hero already has a buff with this
+  // `type` and `instanceID`, the new buff replaces it.
   void AddBuff(BuffType type, int instanceID, float percent);
   void RemoveBuff(BuffType type, int instanceID);
 

@@ -71,7 +71,7 @@ void MonsterController::Knockback() {
   Move->StartPush();
 }
 
-// ---- numbers ----
+// ---- status ----
 
 void MonsterStatusController::Generate() {
   MonsterController& monster = MonsterOf(unit_);
@@ -135,8 +135,7 @@ Vec2 MonsterMoveController::GetPointTowardsWall(float progressToWall, bool usesR
   const Vec2 feet = MonsterOf(unit_).GetFeetPosition();
   const float x =
       usesRandomMapX ? InGameStage::Instance()->Exp->GetRandomMapPosition().x : feet.x + GetRandom().Float(-0.3f, 0.3f);
-  // With `usesRandomMapX`, the area for traps begins at least 1.5 units in front of the wall, even if the monster is
-  // closer.
+  // With `usesRandomMapX`, the area for traps is at least 1.5 units deep, even if the monster is closer to the wall.
   const float minStartY = usesRandomMapX ? wallY + minDistanceToWall : wallY;
   const float startY = std::max(feet.y - minDistanceToMonster, minStartY);
   return {x, Lerp(startY, wallY, progressToWall)};
@@ -163,7 +162,7 @@ void MonsterStateController::Initialize(UnitController& unit) {
 void MonsterStateController::Generate() {
   isReturnedToPool_ = false;
   SetVisuals(MonsterOf(unit_).MonsterType);
-  if (figure_) figure_->order = MonsterOf(unit_).IsBoss ? 1 : 0;  // in front of the other monsters
+  if (figure_) figure_->order = MonsterOf(unit_).IsBoss ? 1 : 0;  // draws a boss in front of the other monsters
   SetFlashEffectAmount(0);
   animator_->PlayState("Idle");
   SetState(UnitState::Move);
@@ -209,7 +208,7 @@ void MonsterStateController::Die() {
   monster.Buff->SetEnableDebuff(false);
   monster.Move->Clear();
   monster.Attack->SetEnableAttack(false);  // otherwise the next attack could still start
-  // Boxes kill monsters without reducing their health. Later hits must not kill such a monster again.
+  // AllMonsterDie kills monsters without reducing their health. Later hits must not kill such a monster again.
   monster.HP->ActiveState = false;
   monster.collider_->SetEnabled(false);
   QuestManager::SendUserEventAction(UserEventType::MonsterKill, 1);

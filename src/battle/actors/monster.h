@@ -2,8 +2,7 @@
 //
 // Nearly all monsters use the same template. They differ only in their row of Table_Monster and in their figure. The
 // template has these sub-controllers, in this order: status, move, state, attack, buff. Special monsters have derived
-// classes instead of some of these. A monster that doesn't walk has no Body, and a monster that consists of sprites has
-// no Figure.
+// classes instead of some of these. Monsters that don't walk have no Body, and monsters made of sprites have no Figure.
 #pragma once
 
 #include "battle/actors/health.h"
@@ -85,7 +84,7 @@ class MonsterMoveController : public UnitSubController {
   void Clear() override;
   void SetGameState(InGameState newState) override;
   virtual void SetEnableMove(bool enable);
-  void StartPush();  // pushes the monster up the field, also if a debuff has stopped the monster
+  void StartPush();  // pushes the monster up the field, even if a debuff has stopped the monster
   // Returns a position for a trap between the monster and the wall. `progressToWall` is 0 near the monster, and 1 at
   // the wall. With `usesRandomMapX`, the x coordinate is random.
   virtual Vec2 GetPointTowardsWall(float progressToWall, bool usesRandomMapX) const;

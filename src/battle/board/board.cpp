@@ -194,8 +194,8 @@ void InGameCharacterController::BeginMerge(InGameSlot& firstSource, InGameSlot& 
   }
 }
 
-// Shows the effect above a hero who is new or about to merge. The effect calls `finishMerge` when the merged hero must
-// appear. Returns null if the effect can't be created.
+// Shows the effect above a hero who is new or about to merge. The effect calls `finishMerge` when the new hero of a
+// merge must appear. Returns null if the effect can't be created.
 Effect_MergeTarget* InGameCharacterController::ShowNewOrMergingHeroEffect(InGameSlot& slot, int step,
                                                                           std::function<void()> finishMerge) {
   MergeSlotCallbacks mergeSlot;
@@ -247,7 +247,6 @@ InGameSlot* InGameCharacterController::GetInGameSlot(Vec2 pixel) const {
   return nearest;
 }
 
-// Returns whether the player can drag heroes to other slots.
 bool InGameCharacterController::CanMoveHeroes() const {
   const GameConfigManager& config = *GameConfigManager::Instance();
   const auto& allowedStageTypes = config.MoveCharacterOpenStageTypeList;

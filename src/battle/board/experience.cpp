@@ -29,7 +29,7 @@ void InGameExpController::Initialize() {
   SetLv();
   float startExp = 0;
   if (Stage().IsNormal() && Stage().GetStageLevel() == 1)
-    levelAfterStartingChoices = 1;  // so that tutorials can explain each choice
+    levelAfterStartingChoices = 1;  // a single choice at the start, so that tutorials can explain each choice
   for (int level = 0; level < levelAfterStartingChoices; ++level)
     startExp += Table_InGameStage::Instance()->GetStageLevelExp(level);
   isAccountExpGranted_ = Stage().IsResourceDungeon();
@@ -102,7 +102,7 @@ void InGameExpController::ArriveExp(ExprienceObject& orb) {
 // ---- choices ----
 
 void InGameExpController::CheckLevelUp() {
-  const bool isMaxExpMissing = MaxExp <= 0 && CurLv > 0;  // levels that need no experience would never end
+  const bool isMaxExpMissing = MaxExp <= 0 && CurLv > 0;  // without this check, the player would gain levels endlessly
   const bool isDelayed = choiceDelay_ > 0 || !Stage().Time->TimeFlow_Skill;
   const bool needsMoreExp = CurrentExp < MaxExp;
   if (needsMoreExp || isMaxExpMissing || isDelayed || !Stage().EnableUserAct() || IsBattleAboutToEnd()) return;

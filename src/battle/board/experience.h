@@ -20,7 +20,7 @@ class InGameExpController : public InGameStageObject {
   void SetLv();  // reads how much experience the next level needs, and updates the display
   // If the player has enough experience, raises his level and lets him choose an offer.
   void CheckLevelUp();
-  // Prevents level-up choices and boxes from opening during the next `seconds`.
+  // Prevents level-up choices and boxes from opening for this many seconds.
   void DelayChoicesAndBoxes(float seconds);
   bool AreChoicesDelayed() const { return choiceDelay_ > 0 && !IsBattleAboutToEnd(); }
 
@@ -59,7 +59,7 @@ class InGameExpController : public InGameStageObject {
   std::vector<LevelUpDataInfo> offers_;
   BoxReward openedBox_;
   bool isBoxGoldDoubled_ = false;
-  std::vector<LevelUpDataInfoType> pickedOfferTypes_{LevelUpDataInfoType::Character};  // the kinds of all chosen offers
+  std::vector<LevelUpDataInfoType> pickedOfferTypes_{LevelUpDataInfoType::Character};
   bool isAccountExpGranted_ = false;
   Subscription timeSubscription_;
   float choiceDelay_ = 0;  // remaining seconds in which no choice opens

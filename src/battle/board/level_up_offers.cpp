@@ -62,8 +62,8 @@ std::vector<LevelUpOffers::HeroCandidate> LevelUpOffers::FindHeroCandidates(cons
 void LevelUpOffers::FillHeroCandidates() {
   if (stage_.Board->GetBlankSlotCount() < 1) return;
   if (isMergeTutorialDone_) return void(heroCandidates_ = FindHeroCandidates(stage_));
-  // A merge needs three equal heroes. Before the merge tutorial, all level-ups offer the same heroes, so that the
-  // player soon has three equal ones.
+  // Before the merge tutorial, all level-ups offer the same heroes. So the player soon has three heroes of the same
+  // type, which can merge.
   std::vector<CharacterType> deck;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (hero != CharacterType::None) deck.push_back(hero);
@@ -138,7 +138,7 @@ bool LevelUpOffers::RollForStep2Hero() const {
   return GetRandom().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_2StarHero) / 100;
 }
 
-// ---- the list ----
+// ---- adding offers ----
 
 void LevelUpOffers::AddOffer(LevelUpDataInfo offer) {
   if (IsFull()) return;
@@ -146,8 +146,8 @@ void LevelUpOffers::AddOffer(LevelUpDataInfo offer) {
   offers_.insert(offers_.begin() + insertIndex, std::move(offer));
 }
 
-// Offers a hero of step `preferredStep`. If the player needs less than this for a hero of step 3, offers step 1
-// instead.
+// Offers a hero of step `preferredStep`. Offers step 1 instead if one or two more heroes of step 1 are enough for a
+// hero of step 3.
 void LevelUpOffers::AddHero(size_t candidateIndex, int preferredStep) {
   const auto [hero, missingStep1Heroes] = heroCandidates_[candidateIndex];
   heroCandidates_.erase(heroCandidates_.begin() + long(candidateIndex));
@@ -214,8 +214,7 @@ BigInteger LevelUpOffers::RollGold(const BigInteger& baseGold) {
 
 // ---- boxes ----
 
-// Adds up to `count` heroes of step 1 to the box. The last free slot on the board is only for a hero who can merge at
-// once.
+// Adds up to `count` heroes of step 1 to the box. The last free slot is only for a hero who can merge at once.
 void LevelUpOffers::AddHeroesToBox(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& boxEntries) {
   const int slotsFreedByMerge = stage.Board->AreMergesPaused() ? 0 : InGameCharacterController::heroesPerMerge - 1;
   int freeSlots = stage.Board->GetBlankSlotCount();

@@ -12,10 +12,10 @@ class InGameDropItemController_Dungeon : public InGameDropItemController {
   void Clear() override;
   void SetDropItem() override;
   void DropItem(MonsterController& monster) override { DropItem(monster, 1); }
-  // Drops a part of the monster's loot. If `nextPortionFraction` is 1, drops all of it.
+  // Drops a part of the next portion beside the monster. A `nextPortionFraction` of 1 means the whole portion.
   void DropItem(MonsterController& monster, float nextPortionFraction);
-  // Grants all dropped loot, even if the player hasn't collected it yet. Also grants a part of the next monster's loot.
-  // For example, `nextPortionFraction` 0.5 grants half of it. No loot is granted twice.
+  // Grants all dropped loot, even if the player hasn't collected it yet. Also grants a part of the next portion: half
+  // of it if `nextPortionFraction` is 0.5. No loot is granted twice.
   void GrantEarnedLoot(float nextPortionFraction);
   void AddCurrency(CurrencyType type, const BigInteger& value) override;
   const LootPortion& GetDroppedItems() const { return droppedAmounts_; }

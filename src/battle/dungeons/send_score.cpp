@@ -11,7 +11,7 @@ Routine SendScoreWithRetries(std::function<void(std::function<void(RankScore)>)>
   for (;;) {
     const Future<RankScore> response;
     sendRequest(response);
-    // Waits for three frames before the loading popup opens. Without this, a fast response would make the popup flash.
+    // Waits three frames for the response, because a popup that closes as soon as it has opened would flicker.
     for (int frame = 0; frame < 3 && !response.HasValue(); ++frame) co_await NextFrame();
     if (!response.HasValue()) OpenPopup("UIPopup_NormalLoading");
     const RankScore score = co_await response;

@@ -6,7 +6,7 @@
 #include "battle/skills/skill_part.h"
 #include "engine/world/overlap.h"
 
-// Reports the event Enemy when a monster enters the collider, and EnemyLeaves when a monster leaves the collider.
+// Reports the event EnemyEnters when a monster enters the collider, and EnemyLeaves when a monster leaves the collider.
 // Reports OutOfCamera when the collider touches the edge of the screen.
 class SkillFunction_Collision : public SkillFunction {
  public:
@@ -24,7 +24,7 @@ class SkillFunction_Collision : public SkillFunction {
   std::vector<Handle<Collider>> reportedColliders_;
 };
 
-// Finds all monsters in `shapes` once, after `delayTime`. Reports the event Enemy for each monster.
+// Finds all monsters in `shapes` once, after `delayTime`. Reports the event EnemyEnters for each monster.
 class SkillFunction_CastCollider : public SkillFunction {
  public:
   std::vector<Shape> shapes;

@@ -77,7 +77,7 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
   const InGameSkillController& skills = *InGameStage::Instance()->Skill;
   const bool isCritical = skills.GetCriticalChance(Skill->GetUpgradeValue(Skill_CriticalRatio));
   if (!monster || !monster->IsAlive()) {
-    constexpr float shownDamage = 10, shownMaxHP = 100;  // an effect as for a weak hit
+    constexpr float shownDamage = 10, shownMaxHP = 100;  // without a living monster, the effect is small
     if (instantDeathHPRatioColumn == noColumn)
       OnHitEffect(shownDamage, shownMaxHP, 1, monster ? monster->GetFeetPosition() : Owner().WorldPosition());
     return false;
@@ -105,8 +105,7 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
   return true;
 }
 
-// Returns the debuff's damage per tick. For a debuff without damage, returns by how many percent the monster is
-// weakened.
+// Returns the debuff's damage per tick. If it does no damage, returns by how many percent it weakens the monster.
 float SkillFunction_OnHit::GetDebuffStrength(float heroDamage) const {
   const DebuffUpgrade* upgrade = FindDebuffUpgrade(hitDebuffType);
   if (debuffStrengthColumn == noColumn || !upgrade) return 0;

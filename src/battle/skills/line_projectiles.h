@@ -1,7 +1,6 @@
 // Long projectiles, such as beams, whips and vines. They hit all monsters that they touch.
 //
-// `firstSegment` is the picture that is repeated along the line. `root` and `tip` are objects at the two ends of the
-// line.
+// `firstSegment` is the picture that is repeated along the line. `root` and `tip` are objects at the line's two ends.
 #pragma once
 
 #include <vector>
@@ -66,7 +65,7 @@ class SkillFunction_Line_Grow : public SkillFunction_Line {
   int growDurationColumn = 0;  // the column with the seconds of growth; 0: the line grows to the end of its path
   int stayTimeColumn = 0;      // the column with the seconds for which the line keeps its full length
   int minAngleColumn = 0, maxAngleColumn = 0;  // for a Whip: the columns with the smallest and the largest angle
-  int bezierRatioColumn = 0;          // for a Vine: the column with the step from 0 to 1 between two of its points
+  int bezierRatioColumn = 0;          // for a Vine: the column with the distance between its points; 1: the whole curve
   int maxBendColumn = 0;              // for a Vine: the column with the largest bend of its curve, in units
   float withdrawSpeedFactor = 1;      // how fast the line disappears; 1: as fast as it grows
   bool hitsWhileDisappearing = true;  // whether the line hits monsters while it disappears

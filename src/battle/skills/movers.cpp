@@ -165,8 +165,7 @@ void SkillFunction_Move_Bounce::Execute() {
   if (secondsPerBounce <= 0) return Skill->Fail("has no time to bounce");
   if (!canMove_) return;
   const float flightTime = (Skill->TargetPosition - Owner().WorldPosition()).Length() / speed_;
-  // The first bounce is shorter than the others, so that the projectile touches the ground exactly at the target
-  // position.
+  // The first bounce is shorter than the others, so that one of the bounces ends exactly at the target position.
   const float leftoverFlightSeconds = std::fmod(flightTime, secondsPerBounce);
   elapsedBounceSeconds_ = leftoverFlightSeconds > 1e-4f ? secondsPerBounce - leftoverFlightSeconds : 0;
 }
@@ -200,7 +199,7 @@ void SkillFunction_Move_Curve::Execute() {
   SetVisualVelocityAndRotation(GetStartVelocityAtUnitSpeed(controlPoints_, curveLength_) *
                                (speedCurve.GetValue(0) * speed_));
   if (targetEntryOrderRange != Vec2())
-    Skill->AimAtRandomMonster(targetEntryOrderRange);  // the target of the next projectile
+    Skill->AimAtRandomMonster(targetEntryOrderRange);  // chooses the target of the next projectile
 }
 
 void SkillFunction_Move_Curve::Advance(float seconds) {

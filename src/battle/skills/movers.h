@@ -1,5 +1,5 @@
-// The parts of a skill that move a projectile. They use fixed steps, so that a battle has the same result at any game
-// speed.
+// The parts of a skill that move a projectile. They move it in fixed steps of time, so that a battle has the same
+// result at any game speed.
 #pragma once
 
 #include <array>
@@ -24,7 +24,7 @@ ENUM(MoveMode, int, MOVE_WAYS)
 class SkillFunction_Move : public SkillFunction {
  public:
   int speedColumn = 3;
-  float defaultSpeed = 0;  // units per second; used if the column `speedColumn` is 0
+  float defaultSpeed = 0;  // units per second; used if the value in `speedColumn` is 0
   MoveMode mode = MoveMode::Target;
   float angleOffset = 0;           // degrees that are added to the direction of flight
   Vec2 targetEntryOrderRange;      // if not 0, flies to a random monster (see SkillController::AimAtRandomMonster)
@@ -57,8 +57,7 @@ class SkillFunction_Move : public SkillFunction {
   Appearance* appearance_ = nullptr;
 };
 
-// Flies like SkillFunction_Move, but never downwards. If the next target is below the projectile, the projectile keeps
-// its direction.
+// Flies like SkillFunction_Move, but never downwards. Keeps its direction if the next target is below the projectile.
 class SkillFunction_Move_Electic : public SkillFunction_Move {
  public:
   void SetTarget(MonsterController& monster) override;
@@ -79,8 +78,7 @@ class SkillFunction_Move_Between : public SkillFunction_Move {
   bool isReturning_ = false;
 };
 
-// Bounces like a ball to the target position, and then further in the same direction. Reports the event Arrived at each
-// landing.
+// Bounces like a ball to the target position, and then further in the same direction. Reports Arrived at each landing.
 class SkillFunction_Move_Bounce : public SkillFunction_Move {
  public:
   Ref<Object> ball;                              // the object that goes up and down; the collider stays on the ground
@@ -95,8 +93,7 @@ class SkillFunction_Move_Bounce : public SkillFunction_Move {
   float elapsedBounceSeconds_ = 0;
 };
 
-// Flies to the target in a curve, and then straight on. With `targetEntryOrderRange`, each projectile of a cast has its
-// own target.
+// Flies to the target in a curve, then straight on. With `targetEntryOrderRange`, each projectile has its own target.
 class SkillFunction_Move_Curve : public SkillFunction_Move {
  public:
   Vec2 bendDistanceRange{1, 2};        // the smallest and the largest bend of the curve, in units
@@ -114,8 +111,7 @@ class SkillFunction_Move_Curve : public SkillFunction_Move {
   float curveLength_ = 0, flownDistance_ = 0;
 };
 
-// Flies in a loop to the target position and back to the hero. Reports the event Arrived at the target, and End at the
-// hero.
+// Flies in a loop to the target position and back to the hero. Reports Arrived at the target, and End at the hero.
 class SkillFunction_Move_Boomerang : public SkillFunction_Move {
  public:
   float loopWidth = 2;                 // how far the loop bends to each side, in units
@@ -171,7 +167,7 @@ class SkillFunction_Move_Parabola : public SkillFunction_Move {
 };
 
 // Follows the target, and reports the event Arrived when it reaches the target. If the target dies, flies to the place
-// of its death.
+// where it died.
 class SkillFunction_Move_Trace : public SkillFunction_Move {
  public:
   void Execute() override;

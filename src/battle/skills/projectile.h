@@ -53,7 +53,8 @@ struct ProjectileRule {
 
 class SkillFunction_Copy : public SkillFunction {
  public:
-  Ref<Object> firstPhase, beforeLaunchPhase;  // the first phase, and the phase for the delay before that
+  // The phase that begins after the delay, and the phase during the delay.
+  Ref<Object> firstPhase, beforeLaunchPhase;
   std::vector<ProjectileRule> rules;
   int delayPerProjectileColumn = 0;  // the column with the seconds between the starts of two projectiles
   Vec2 randomDelayRange;             // the smallest and the largest additional delay, in seconds
@@ -61,8 +62,8 @@ class SkillFunction_Copy : public SkillFunction {
   // These fields are for the action Collide, which is used when a shot touches a monster. With `penetratesEndlessly`,
   // the shot flies through all monsters and hits them. Without it, the shot ends after one hit, or after the number of
   // hits in the column `penetrationHitCountColumn`. The column `penetrationDamageLossColumn` says by how many percent
-  // each hit reduces the damage of the next hit. With `alwaysExplodes` or an upgrade, the shot explodes: it begins the
-  // phase `explosionPhase` instead of the last hit.
+  // each hit reduces the damage of the next hit. With `alwaysExplodes` or the upgrade Skill_Boom, the last hit is
+  // replaced by an explosion: the phase `explosionPhase` begins.
   bool penetratesEndlessly = true;
   int penetrationHitCountColumn = 0, penetrationDamageLossColumn = 0;
   Ref<Object> explosionPhase;
@@ -93,8 +94,7 @@ class SkillFunction_Copy : public SkillFunction {
   // Returns the first SkillFunction of type T in the present phase, or null.
   template <class T>
   T* FindSkillFunctionInCurrentPhase() const;
-  // Ends the projectile after its last hit. The projectile fades out if it has hit several monsters. Otherwise it
-  // disappears immediately.
+  // Ends the projectile after its last hit. If it has hit several monsters, it fades out instead of vanishing at once.
   void ReturnAfterLastHit() { CopyReturn(hitCount_ > 1 ? ProjectileEnd::Fades : ProjectileEnd::AtOnce); }
   Object* currentPhaseObject_ = nullptr;  // null before the first phase
   int hitCount_ = 0;                      // how many monsters this projectile has hit so far
@@ -112,7 +112,7 @@ class SkillFunction_Copy : public SkillFunction {
   Routine BeginFirstPhaseAfter(float seconds);
   void SlidePictureFromMuzzle();  // draws the projectile as if it came from the hero's tool
   bool IsVisible() const;
-  bool IsMovingNearScreen() const;  // returns whether an object that flies is still on the screen
+  bool IsMovingNearScreen() const;  // returns false when the projectile has left the screen, or if it doesn't fly
   Routine Disappear(ProjectileEnd endMode);
   void Deactivate();
 

@@ -54,8 +54,7 @@ class SkillFunction_ShowLater : public SkillFunction {
   Routine ShowAfterDelay();
 };
 
-// Plays the particles of the object and of all its child objects. Reports the event Time when all particles have
-// vanished.
+// Plays the particles of the object and of all its child objects. Reports the event Time when all have vanished.
 class SkillFunction_Particle : public SkillFunction {
  public:
   int durationColumn = 0;  // the column with the seconds; 0: the particles play for their usual duration
@@ -78,7 +77,7 @@ class SkillFunction_PlaceOnGround : public SkillFunction {
   Vec2 initialPosition_;
 };
 
-// Shows a random picture. With `usesPicturesInOrder`, each projectile shows the next picture instead.
+// Shows a random picture. With `usesPicturesInOrder`, each projectile shows the next picture of the list instead.
 class SkillFunction_RandomImage : public SkillFunction {
  public:
   std::vector<std::string> pictureNames;

@@ -13,7 +13,7 @@
 
 struct SkillData;
 
-// The damage and the upgrades of a hero's skill. Each cast has a copy, because the hero may disappear before it hits.
+// The damage and the upgrades of a hero's skill. Each cast has a copy, because the hero may disappear meanwhile.
 struct SkillDataInfo {
   float Damage = 0;         // the hero's attack damage; the skill's row says how many percent of it a hit does
   float BossAddDamage = 0;  // added to Damage if the target is a boss
@@ -34,7 +34,7 @@ struct LevelUpDataInfo {
   bool Recommend = false;
 };
 
-// Objects that are visible only if the player has selected the hero stone `Type` for the stone dungeon.
+// Objects that are visible only if the player has selected the hero stone `Type` for the mine.
 struct DungeonInfo {
   CurrencyType Type = CurrencyType::None;
   std::vector<Ref<Object>> Objects;

@@ -85,7 +85,8 @@ void InGameTimeController::SetPause(bool pause) {
   Stage().Delegate->TimeScaleInfoChange.Execute();
 }
 
-// Updates the speed of the game. Also adjusts the fixed steps, so that a battle has the same result at any game speed.
+// Updates the speed of the game. Also changes the length of the fixed steps, so that a battle has the same result at
+// any game speed.
 void InGameTimeController::SetTimeScale() {
   Time& time = GetWorld().time;
   const bool isSlow = elapsedSlowMotionSeconds_ >= 0;
@@ -125,7 +126,7 @@ void InGameTimeController::SetBossEffect(bool active) {
   SetTimeScale();
 }
 
-// ---- seconds ----
+// ---- the passing of time ----
 
 void InGameTimeController::OnUpdate(float seconds) {
   if (IsPaused) return;

@@ -49,7 +49,7 @@ void InGameManager::Clear() {
   InGameStageManager::Instance()->UnloadStage();
 }
 
-// ---- its stage ----
+// ---- the stage ----
 
 namespace {
 // Returns the stage number of this battle in Table_InGameStage. In the tower, many floors have the same stage number.

@@ -1,5 +1,5 @@
-// The managers of the battle scene. InGameManager starts and ends a battle. The other managers create the stage, the
-// heroes, the monsters and the items.
+// The managers of the battle scene. InGameManager loads the other managers, and starts and ends a battle. The other
+// managers create the stage, the heroes, the monsters and the items.
 #pragma once
 
 #include <set>
@@ -9,7 +9,6 @@
 #include "battle/actors/monster.h"
 #include "battle/skills/skill.h"
 
-// Loads the other managers. Starts and ends a battle.
 class InGameManager : public SceneSingleton<InGameManager> {
  public:
   Routine OnLoad(std::function<void(float)> progress);
@@ -65,7 +64,7 @@ class InGameMonsterManager : public SceneSingleton<InGameMonsterManager> {
 };
 
 struct ExpData {
-  float Exp = 0;  // orbs with at least this experience have this size
+  float Exp = 0;  // the smallest experience of an orb with this size
   ::ExpType ExpType = ::ExpType::Small;
   FIELDS(Exp, ExpType)
 };

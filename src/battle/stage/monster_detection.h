@@ -1,5 +1,4 @@
-// Finds the monsters that the heroes can reach, and picks targets. The monsters are sorted by the time when they came
-// into range.
+// Finds the monsters that the heroes can reach, and picks targets. Sorts the monsters by when they came into range.
 #pragma once
 
 #include <functional>
@@ -32,5 +31,5 @@ class InGameMonsterDetectController : public InGameStageObject {
  private:
   bool IsBossAboveDetectionArea(const MonsterController& monster) const;
   std::vector<MonsterController*> targetsByEntryTime_;
-  std::vector<MonsterController*> bossesAboveDetectionArea_;  // they are still behind the clock on the screen
+  std::vector<MonsterController*> bossesAboveDetectionArea_;  // bosses that the clock on the screen still hides
 };

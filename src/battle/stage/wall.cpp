@@ -17,7 +17,7 @@
 COMPONENT(InGameWallController)
 COMPONENT(HPController_Wall)
 
-// ---- its health ----
+// ---- the health of the wall ----
 
 void HPController_Wall::Initialize(float baseHP) {
   const InGameStage& stage = *InGameStage::Instance();

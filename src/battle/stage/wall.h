@@ -1,5 +1,4 @@
-// The wall that the monsters attack. If they destroy the wall, the player loses the battle. But if he can still use a
-// spare wall, the battle first offers him to do that.
+// The wall that the monsters attack. When it is destroyed, the player loses the battle, unless he uses a spare wall.
 //
 // The picture of the wall is the object "Rampart" in the template of the stage's place. The clip of this object starts
 // with an undamaged wall and ends with a destroyed wall.

@@ -2,7 +2,7 @@
 // which monsters or boxes appear, and how many times.
 //
 // Only a limited number of monsters can be on the field. If the field is full, new monsters stay hidden until other
-// monsters have died. If a row has an unknown monster or box, it is skipped, and the error is logged.
+// monsters have died. A row with an unknown monster or box is skipped, and the error is logged.
 #pragma once
 
 #include <deque>
@@ -23,8 +23,7 @@ class InGameMonsterSpawnController : public InGameStageObject {
   void Clear() override;
   void SetGameState(InGameState newState) override;
 
-  // Starts the monster waves that are scheduled for this second of the battle. Does nothing if they were already
-  // started.
+  // Starts the monster waves that are scheduled for this second of the battle, if they haven't started yet.
   void ActiveSpawnWave(int second);
   // Returns the type of the monster with this number in the wave schedule.
   MonsterType GetGenerateMonsterType(int no) const;
@@ -41,8 +40,8 @@ class InGameMonsterSpawnController : public InGameStageObject {
   void AllMonsterDie(const MonsterList& monsters, bool includeBoss);
   void SetAllMonseterKnockback();  // pushes all monsters away from the wall
 
-  // Creates a box on the field. With `mustKillMonstersFirst`, it first kills all monsters. Then the player can collect
-  // it.
+  // Creates a box on the field. With `mustKillMonstersFirst`, the player can't collect the box until it has landed.
+  // This function doesn't kill the monsters. ActiveSpawnWave does that before.
   void SpawnHiddenBoxReward(const std::string& boxID, Vec2 position, bool mustKillMonstersFirst = false);
   const std::vector<BoxObject*>& GetUnopenedBoxes() const { return unopenedBoxes_; }
   void CollectBox();               // collects all boxes, which then fly to the player's portrait
@@ -56,7 +55,7 @@ class InGameMonsterSpawnController : public InGameStageObject {
   int KillCount = 0;
 
   Vec2 spawnPosition{0, 15}, spawnRange{5, 3};  // center and size of the area in which monsters spawn
-  float firstMonsterAdvance = 0;  // how much nearer to the wall the first monsters start than all others, in units
+  float firstMonsterAdvance = 0;  // the first monsters start this many units nearer to the wall than all others
   FIELDS(spawnPosition, spawnRange, firstMonsterAdvance)
 
  protected:

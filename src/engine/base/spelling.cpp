@@ -10,19 +10,20 @@ bool IsSameLetter(unsigned char x, unsigned char y) { return std::tolower(x) == 
 
 // Returns how many letters must be changed, added or removed to turn `a` into `b` (the Levenshtein distance).
 size_t GetEditDistance(std::string_view a, std::string_view b) {
-  std::vector<size_t> distanceByLengthOfB(b.size() + 1);
-  std::iota(distanceByLengthOfB.begin(), distanceByLengthOfB.end(), 0);
+  std::vector<size_t> distancesToPrefixesOfB(b.size() + 1);
+  std::iota(distancesToPrefixesOfB.begin(), distancesToPrefixesOfB.end(), 0);
   for (size_t indexInA = 0; indexInA < a.size(); ++indexInA) {
-    size_t distanceBeforeBothLetters = std::exchange(distanceByLengthOfB[0], indexInA + 1);
+    size_t distanceOfPreviousPrefixes = std::exchange(distancesToPrefixesOfB[0], indexInA + 1);
     for (size_t indexInB = 0; indexInB < b.size(); ++indexInB) {
-      const size_t distanceWithChange = distanceBeforeBothLetters + !IsSameLetter(a[indexInA], b[indexInB]);
-      const size_t distanceWithRemoval = distanceByLengthOfB[indexInB + 1] + 1,
-                   distanceWithAddition = distanceByLengthOfB[indexInB] + 1;
-      distanceBeforeBothLetters = std::exchange(
-          distanceByLengthOfB[indexInB + 1], std::min({distanceWithChange, distanceWithRemoval, distanceWithAddition}));
+      const size_t distanceWithChange = distanceOfPreviousPrefixes + !IsSameLetter(a[indexInA], b[indexInB]);
+      const size_t distanceWithRemoval = distancesToPrefixesOfB[indexInB + 1] + 1,
+                   distanceWithAddition = distancesToPrefixesOfB[indexInB] + 1;
+      distanceOfPreviousPrefixes =
+          std::exchange(distancesToPrefixesOfB[indexInB + 1],
+                        std::min({distanceWithChange, distanceWithRemoval, distanceWithAddition}));
     }
   }
-  return distanceByLengthOfB.back();
+  return distancesToPrefixesOfB.back();
 }
 }  // namespace
 

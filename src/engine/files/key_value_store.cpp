@@ -51,8 +51,8 @@ bool Exists(const std::string& path) {
 
 std::string FolderOf(const std::string& path) { return std::filesystem::absolute(path).parent_path(); }
 
-// Checks the files of the store at `path`, and their folder. Returns the first path that the current user has no
-// permission to read, or "".
+// Checks the store's files and their folder. Returns the first of these paths that the current user has no permission
+// to read, or "".
 std::string FindInaccessiblePath(const std::string& storePath) {
   const auto isAccessDenied = [](const std::string& file) {
     return eaccess(file.c_str(), R_OK) != 0 && errno == EACCES;

@@ -34,12 +34,12 @@ Settings& Settings::Get() {
 
 void Settings::Open(const std::string& path) {
   path_ = path;
-  reportedNames_.clear();
+  namesWithLoggedError_.clear();
   std::string error;
   const std::optional<std::string> text = ReadFile(path, &error);
   loadedText_ = text.value_or("{\n}\n");
   loadedFile_ = DataFile::Parse(loadedText_, path);
-  isFileValid_ = error.empty() && IsMap(*DataFile::Parse(loadedText_, path, rejectErrors));
+  isFileValid_ = error.empty() && IsMap(*DataFile::Parse(loadedText_, path, failOnAnyError));
   if (!error.empty()) LogError("{}: {}", path, error);
   if (loadedFile_->Root() && !IsMap(*loadedFile_)) loadedFile_->Root()->ReportError("expected {...}");
 }
@@ -64,7 +64,7 @@ bool Settings::AddMissingSetting(std::string_view name, std::string_view valueIf
   // Reads the file again, because the player may have edited the file while the game runs.
   std::string error;
   const std::string textOnDisk = ReadFile(path_, &error).value_or(loadedText_);
-  const auto fileOnDisk = DataFile::Parse(textOnDisk, path_, rejectErrors);
+  const auto fileOnDisk = DataFile::Parse(textOnDisk, path_, failOnAnyError);
   const bool isDamaged = !isFileValid_ || !error.empty() || !IsMap(*fileOnDisk);
   if (isDamaged || Has(name)) {
     LogError("{}: \"{}\" can't be added to {}", path_, name,
@@ -73,10 +73,10 @@ bool Settings::AddMissingSetting(std::string_view name, std::string_view valueIf
   }
   std::string valueInFile(valueIfMissing);
   const DataNode* settingOnDisk = fileOnDisk->Root()->Find(name);
-  if (settingOnDisk && !Read(valueInFile, *settingOnDisk, rejectErrors)) return false;
+  if (settingOnDisk && !Read(valueInFile, *settingOnDisk, failOnAnyError)) return false;
   if (!settingOnDisk) error = ReplaceFile(path_, InsertSetting(textOnDisk, name, valueInFile));
   if (!error.empty()) LogError("{}: can't be written: {}", path_, error);
   loadedText_ = InsertSetting(loadedText_, name, valueInFile);
-  loadedFile_ = DataFile::Parse(loadedText_, path_, rejectErrors);
+  loadedFile_ = DataFile::Parse(loadedText_, path_, failOnAnyError);
   return error.empty();
 }

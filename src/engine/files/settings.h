@@ -42,8 +42,8 @@ class Settings {
   T GetValue(std::string_view name, T defaultValue = {}) const {
     const DataNode* node = Find(name);
     T value{};
-    if (node && Read(value, *node, rejectErrors)) return value;
-    if (node && reportedNames_.emplace(name).second)
+    if (node && Read(value, *node, failOnAnyError)) return value;
+    if (node && namesWithLoggedError_.emplace(name).second)
       node->ReportError("\"" + std::string(name) + "\" has the wrong kind of value");
     return defaultValue;
   }
@@ -60,12 +60,12 @@ class Settings {
   void ReportUnknownAndRepeatedNames(std::span<const std::string_view> knownNames) const;
 
  private:
-  // Faulty texts aren't repaired, and they aren't logged, because they may be secret.
-  static constexpr DataSource rejectErrors = DataSource::Save;
+  // A damaged settings file isn't repaired, and its content isn't logged, because it may be secret.
+  static constexpr DataSource failOnAnyError = DataSource::Save;
 
   const DataNode* Find(std::string_view name) const;
   std::string path_, loadedText_;
   std::unique_ptr<DataFile> loadedFile_;
   bool isFileValid_ = true;
-  mutable std::set<std::string, std::less<>> reportedNames_;  // settings with a wrong value that was already reported
+  mutable std::set<std::string, std::less<>> namesWithLoggedError_;
 };

@@ -184,7 +184,7 @@ class SoundSystem {
     if (device_) SDL_PauseAudioDevice(device_, paused);
   }
 
-  // Returns the clip of a sound. The clip of a piece of music is empty at first: synthThread_ adds its samples later.
+  // Returns the clip of a sound. The clip of a piece of music is empty at first: synthThread_ adds the samples later.
   std::shared_ptr<const SoundClip> Load(const SoundEntry& entry) {
     if (auto clip = entry.clip.lock()) return clip;
     auto clip = std::make_shared<SoundClip>();
@@ -302,14 +302,14 @@ class SoundSystem {
   std::jthread deviceThread_, synthThread_;
 };
 
-// Returns null before OpenSpeakers or OpenRecorder is called, and after CloseSpeakers.
+// Returns null before StartSoundSystem or OpenRecorder is called, and after StopSoundSystem.
 std::unique_ptr<SoundSystem>& GetSoundSystem() {
   // Creates the Catalogue and the Mixer first, so that they are destroyed after the sound system.
-  const auto createObjectsThatOutliveSpeakers = [] {
+  const auto createObjectsThatOutliveSystem = [] {
     Catalogue::Get();
     Mixer();
   };
-  createObjectsThatOutliveSpeakers();
+  createObjectsThatOutliveSystem();
   static std::unique_ptr<SoundSystem> soundSystem;
   return soundSystem;
 }
@@ -365,14 +365,14 @@ std::vector<std::string> Sound::Names() {
   return names;
 }
 
-void OpenSpeakers(double secondsBetweenRetries) {
+void StartSoundSystem(double secondsBetweenRetries) {
   Mixer().StopAll();
   std::unique_ptr<SoundSystem>& soundSystem = GetSoundSystem();
   soundSystem.reset();
   soundSystem = std::make_unique<SoundSystem>(secondsBetweenRetries);
 }
 
-void CloseSpeakers() { GetSoundSystem().reset(); }
+void StopSoundSystem() { GetSoundSystem().reset(); }
 
 void OpenRecorder() {
   Mixer().StopAll();
@@ -385,7 +385,7 @@ void MixForRecording(float* allSounds, float* musicOnly, int frameCount) {
   std::fill_n(musicOnly, 2 * frameCount, 0.0f);
 }
 
-void SetSpeakersPaused(bool paused) {
+void SetSoundSystemPaused(bool paused) {
   if (GetSoundSystem()) GetSoundSystem()->Pause(paused);
 }
 

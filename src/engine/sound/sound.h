@@ -8,7 +8,7 @@
 // read from a cache on the disk.
 //
 // All functions also work without a sound device. Sound::Length() returns the correct length even then. But no samples
-// are computed until OpenSpeakers() has found a device, so IsPlaying() stays true until Stop() is called.
+// are computed until StartSoundSystem() has found a device, so IsPlaying() stays true until Stop() is called.
 #pragma once
 
 #include <functional>
@@ -58,11 +58,11 @@ class Sound {
 };
 
 // Opens the sound device on a separate thread. Tries again every `secondsBetweenRetries` until there is a device.
-void OpenSpeakers(double secondsBetweenRetries = 1);
-void CloseSpeakers();
-// To record the game's sound, tools call OpenRecorder instead of OpenSpeakers. MixForRecording writes the next
+void StartSoundSystem(double secondsBetweenRetries = 1);
+void StopSoundSystem();
+// To record the game's sound, tools call OpenRecorder instead of StartSoundSystem. MixForRecording writes the next
 // `frameCount` stereo frames to `allSounds`, and the same frames without sound effects to `musicOnly`.
 void OpenRecorder();
 void MixForRecording(float* allSounds, float* musicOnly, int frameCount);
-void SetSpeakersPaused(bool paused);  // pauses all sounds (true) or continues them (false)
-size_t GetSoundMemoryBytes();         // the number of bytes that all sounds occupy in memory
+void SetSoundSystemPaused(bool paused);  // pauses all sounds (true) or continues them (false)
+size_t GetSoundMemoryBytes();            // the number of bytes that all sounds occupy in memory

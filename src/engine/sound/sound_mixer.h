@@ -49,7 +49,7 @@ class SoundMixer {
   bool IsPlaying(Id id) const;
   void Stop(Id id, float fadeOutSeconds = 0.02f);
   void StopAll();
-  void StopUnloopedSounds();  // stops all sounds that aren't looped
+  void StopUnloopedSounds();
   void SetVolume(Id id, float volume);
   void SetPitch(Id id, float pitch);
   void SetMuted(Id id, bool muted);

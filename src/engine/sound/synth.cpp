@@ -137,7 +137,7 @@ float GetToneVolume(const Tone& tone, float time, float secondsUntilRelease) {
   return volume;
 }
 
-float GetRepetitionSeconds(const Tone& tone, float secondsUntilRelease) {
+float GetLengthOfOneRepetition(const Tone& tone, float secondsUntilRelease) {
   const float decayEnd = tone.attack + tone.decay,
               releaseEnd = secondsUntilRelease + std::max(tone.release, minReleaseSeconds);
   if (tone.sustain > 0) return releaseEnd;
@@ -147,7 +147,7 @@ float GetRepetitionSeconds(const Tone& tone, float secondsUntilRelease) {
 void AddRepetition(const Tone& tone, float pitch, float secondsUntilRelease, float volume, uint32_t seed, float* out,
                    size_t maxSamples) {
   const int length =
-      int(std::min(size_t(GetRepetitionSeconds(tone, secondsUntilRelease) * samplesPerSecond), maxSamples));
+      int(std::min(size_t(GetLengthOfOneRepetition(tone, secondsUntilRelease) * samplesPerSecond), maxSamples));
   const float pitchFactor = pitch / tone.pitch;
   Noise noise{seed * 2654435761u + 12345};
   Plucked string;
@@ -207,7 +207,7 @@ float GetLastRepetitionEnd(const Tone& tone, float secondsUntilRelease) {
   const float maxRandomDelayFactor = intervalCount > 0 ? 1 + tone.intervalVariation / float(intervalCount) : 1;
   const float lastRepetitionStart =
       tone.startTime + tone.repetitionInterval * float(intervalCount) * maxRandomDelayFactor;
-  return lastRepetitionStart + GetRepetitionSeconds(tone, secondsUntilRelease);
+  return lastRepetitionStart + GetLengthOfOneRepetition(tone, secondsUntilRelease);
 }
 
 void AddRepeatedTone(const Tone& tone, float pitchFactor, float secondsUntilRelease, uint32_t seed,

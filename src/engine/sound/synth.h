@@ -36,7 +36,7 @@ struct Tone {
   float attack = 0.002f;
   float decay = 0.3f, sustain = 0;  // `sustain` is the volume after `decay`, from 0 to 1
   float secondsUntilRelease = 0;    // the time until `release` begins; notes of a tune have their own length
-  float release = 0;                // the time in which the tone fades after `hold`; if 0, `decay` just continues
+  float release = 0;  // the time in which the tone fades after `secondsUntilRelease`; if 0, `decay` just continues
 
   float fm = 0, fmRatio = 1, fmDecay = 0.3f;  // frequency modulation, for bells, glass and brass
 
@@ -49,7 +49,7 @@ struct Tone {
   float repetitionInterval = 0.1f;  // the time between the starts of two repetitions
   float intervalVariation = 0;      // how late a repetition may randomly start, relative to the interval
   float repetitionGain = 1;         // the volume of each repetition, relative to the previous repetition
-  // How many semitones each repetition is higher than `pitch`. The list repeats.
+  // For each repetition, the semitones that are added to `pitch`. The list starts again after its last number.
   std::vector<float> semitonesByRepetition;
 
   FIELDS(wave, volume, startTime, pitch, bend, bendTime, vibrato, vibratoRate, detune, attack, decay, sustain,
@@ -74,8 +74,8 @@ Samples Render(const SoundRecipe& recipe);
 
 // ---- functions that synth_tune.cpp uses, too ----
 
-// Adds a note to `samples`, which are mono. The tone's pitch is multiplied by `pitchFactor`. If `samples` is shorter
-// than GetLastRepetitionEnd(), the end of the note is left out.
+// Adds a tone with all its repetitions to `samples`, which are mono. The tone's pitch is multiplied by `pitchFactor`.
+// If `samples` is shorter than GetLastRepetitionEnd(), the end of the tone is left out.
 void AddRepeatedTone(const Tone& tone, float pitchFactor, float secondsUntilRelease, uint32_t seed,
                      std::vector<float>& samples);
 float GetLastRepetitionEnd(const Tone& tone, float secondsUntilRelease);  // in seconds, with all repetitions
@@ -114,8 +114,8 @@ class LoudnessFilter {
   Biquad highShelf_, highPass_;
 };
 
-// Returns the loudness of the sound as people hear it, in dB. Measures only the loudest part, which is `windowSeconds`
-// long, or `wholeSound`.
+// Returns the loudness of a sound as people hear it, in dB. Measures only the loudest `windowSeconds` of the sound. To
+// measure all of it, pass `wholeSound`.
 inline constexpr float wholeSound = 0;
 float MeasureMaxLoudness(const std::vector<float>& samples, int channels, float windowSeconds);
 

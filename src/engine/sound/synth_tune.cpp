@@ -25,7 +25,7 @@ std::vector<std::string_view> Split(std::string_view text, char separator) {
 
 // Removes a note name such as "C", "F#" or "Bb" from the start of the text. Returns how many semitones the note is
 // above C, from 0 to 11. Returns nothing if the text doesn't start with a note name.
-std::optional<int> ConsumeNoteAsSemitones(std::string_view& text) {
+std::optional<int> ConsumeNoteLetter(std::string_view& text) {
   static constexpr int semitonesAboveCByLetter[] = {9, 11, 0, 2, 4, 5, 7};  // for the letters A to G
   if (text.empty() || text[0] < 'A' || text[0] > 'G') return {};
   int semitonesAboveC = semitonesAboveCByLetter[text[0] - 'A'];
@@ -38,7 +38,7 @@ std::optional<int> ConsumeNoteAsSemitones(std::string_view& text) {
 // Returns the number of a note such as "F#4". C4 is 60, and each semitone adds 1.
 std::optional<int> ParseMidiNote(std::string_view text) {
   const bool isCFlat = text.starts_with("Cb"), isBSharp = text.starts_with("B#");
-  const std::optional<int> semitonesAboveC = ConsumeNoteAsSemitones(text);
+  const std::optional<int> semitonesAboveC = ConsumeNoteLetter(text);
   const bool hasOctave = text.size() == 1 && text[0] >= '0' && text[0] <= '9';
   if (!semitonesAboveC || !hasOctave) return {};
   const int writtenOctave = text[0] - '0';
@@ -57,7 +57,7 @@ std::optional<Chord> ParseChord(std::string_view text) {
       {"m7", {0, 3, 7, 10}},   {"dim", {0, 3, 6}},     {"aug", {0, 4, 8}},   {"sus4", {0, 5, 7}},
       {"sus2", {0, 2, 7}},     {"6", {0, 4, 7, 9}},    {"m6", {0, 3, 7, 9}}, {"add9", {0, 4, 7, 14}},
       {"m7b5", {0, 3, 6, 10}}, {"dim7", {0, 3, 6, 9}}, {"5", {0, 7, 12}},    {"7sus4", {0, 5, 7, 10}}};
-  const std::optional<int> rootNote = ConsumeNoteAsSemitones(text);
+  const std::optional<int> rootNote = ConsumeNoteLetter(text);
   if (!rootNote) return {};
   const std::vector<std::string_view> chordAndBass = Split(text, '/');
   const auto chordKind = semitonesByChordKind.find(chordAndBass[0]);
@@ -65,7 +65,7 @@ std::optional<Chord> ParseChord(std::string_view text) {
   Chord chord{.root = *rootNote, .bass = *rootNote, .tones = chordKind->second};
   if (chordAndBass.size() > 1) {
     std::string_view bass = chordAndBass[1];
-    if (const std::optional<int> bassNote = ConsumeNoteAsSemitones(bass)) chord.bass = *bassNote;
+    if (const std::optional<int> bassNote = ConsumeNoteLetter(bass)) chord.bass = *bassNote;
   }
   return chord;
 }
@@ -73,7 +73,7 @@ std::optional<Chord> ParseChord(std::string_view text) {
 // Moves `note` by whole octaves to the lowest note that isn't below `minNote`.
 int MoveToOctaveAbove(int minNote, int note) { return minNote + ((note - minNote) % 12 + 12) % 12; }
 
-struct TimedSymbol {
+struct BarSymbol {
   double start, length;  // in bars; `start` is measured from the start of the section
   std::string_view text;
 };
@@ -81,9 +81,9 @@ struct TimedSymbol {
 // "A5/G5" are two notes, but "C/E" is a single chord.
 enum class SlashMeaning : uint8_t { SeparatesSymbols, IsPartOfSymbol };
 
-// Splits a text into symbols, and computes when each symbol starts and how long it lasts.
-std::vector<TimedSymbol> ParseTimedSymbols(std::string_view text, SlashMeaning slashMeaning) {
-  std::vector<TimedSymbol> timedSymbols;
+// Splits the bars of a text into symbols, and computes when each symbol starts and how long it lasts.
+std::vector<BarSymbol> ParseBars(std::string_view text, SlashMeaning slashMeaning) {
+  std::vector<BarSymbol> barSymbols;
   double barIndex = 0;
   for (std::string_view bar : Split(text, '|')) {
     const std::vector<std::string_view> words = Split(bar, ' ');
@@ -93,17 +93,17 @@ std::vector<TimedSymbol> ParseTimedSymbols(std::string_view text, SlashMeaning s
           slashMeaning == SlashMeaning::SeparatesSymbols ? Split(words[wordIndex], '/') : std::vector{words[wordIndex]};
       const double symbolLengthInBars = 1.0 / double(words.size() * symbols.size());
       for (size_t symbolIndex = 0; symbolIndex < symbols.size(); ++symbolIndex)
-        timedSymbols.push_back(
+        barSymbols.push_back(
             {wordStartInBars + double(symbolIndex) * symbolLengthInBars, symbolLengthInBars, symbols[symbolIndex]});
     }
     ++barIndex;
   }
-  return timedSymbols;
+  return barSymbols;
 }
 
 int CountBars(std::string_view text) { return int(std::count(text.begin(), text.end(), '|')) + 1; }
 
-// Returns the text that `getText` finds in the section. If there is none, searches its `baseSection`.
+// Returns the text that `getText` finds in the section. If there is none, searches the section's `baseSection`.
 template <class GetText>
 std::string_view FindOwnOrInheritedText(const Tune& tune, std::string_view sectionName, GetText getText) {
   constexpr int maxInheritanceDepth = 8;  // two sections could use each other
@@ -208,13 +208,13 @@ class TuneRenderer {
 
   void AddPart(std::string_view chords, std::string_view part, double sectionStart) {
     chords_.clear();
-    for (const TimedSymbol& chordSymbol : ParseTimedSymbols(chords, SlashMeaning::IsPartOfSymbol)) {
+    for (const BarSymbol& chordSymbol : ParseBars(chords, SlashMeaning::IsPartOfSymbol)) {
       const std::optional<Chord> chord = ParseChord(chordSymbol.text);
       if (!chord) reportError_(chordSymbol.text, "there is no such chord");
       chords_.push_back({chordSymbol.start, chord.value_or(Chord{})});
     }
     if (chords_.empty()) return;
-    const std::vector<TimedSymbol> partSymbols = ParseTimedSymbols(part, SlashMeaning::SeparatesSymbols);
+    const std::vector<BarSymbol> partSymbols = ParseBars(part, SlashMeaning::SeparatesSymbols);
     const int sectionBars = CountBars(chords), partBars = CountBars(part);
     std::vector<int> notes;
     double start = 0, length = 0;
@@ -230,7 +230,7 @@ class TuneRenderer {
       notes.clear();
     };
     for (int repetitionStart = 0; repetitionStart < sectionBars; repetitionStart += partBars)
-      for (const TimedSymbol& partSymbol : partSymbols) {
+      for (const BarSymbol& partSymbol : partSymbols) {
         const double symbolStart = repetitionStart + partSymbol.start;
         if (symbolStart >= sectionBars) break;
         const bool continuesPreviousNotes = partSymbol.text == "-";

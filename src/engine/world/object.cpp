@@ -91,7 +91,7 @@ void Object::SetParent(Object& parent, bool keepWorldTransform) {
   AttachTo(&parent);
   if (keepWorldTransform) {
     const Matrix newLocalMatrix = parent.WorldMatrix().Inverse() * worldMatrix;
-    position_ = newLocalMatrix.translation - positionOffset_;
+    position_ = newLocalMatrix.translation - layoutOffset_;
     rotation_ = newLocalMatrix.Rotation();
     scale_ = newLocalMatrix.Scale();
     isLocalMatrixDirty_ = true;
@@ -169,7 +169,7 @@ void Object::ShowOrHideIfNeeded() {
     Component& component = *components_[i];
     component.JoinOrLeaveUpdatePhases();
     if (!mustBeShown) world_.routines_.StopRoutinesOf(component);
-    component.NotifyShownOrHidden(mustBeShown);
+    component.CallOnShownOrHidden(mustBeShown);
   }
   for (size_t i = 0; i < children_.size() && !hasVisibilityChangedAgain();) {
     Object* child = children_[i];
@@ -185,8 +185,8 @@ void Object::ShowOrHideIfNeeded() {
 void Object::MarkTransformDirty() {
   if (isWorldMatrixDirty_) return;
   isWorldMatrixDirty_ = true;
-  if (!mayChildMatricesBeValid_) return;
-  mayChildMatricesBeValid_ = false;
+  if (!mayHaveCleanChildren_) return;
+  mayHaveCleanChildren_ = false;
   for (Object* child : children_) child->MarkTransformDirty();
 }
 
@@ -196,12 +196,12 @@ const Matrix& Object::WorldMatrix() const {
     localMatrix_ = Matrix::Compose({}, rotation_, scale_);
     isLocalMatrixDirty_ = false;
   }
-  localMatrix_.translation = positionOffset_ + position_;
+  localMatrix_.translation = layoutOffset_ + position_;
   worldDepth_ = depth_;
   if (parent_) {
     worldMatrix_ = parent_->WorldMatrix() * localMatrix_;
     worldDepth_ += parent_->worldDepth_;
-    parent_->mayChildMatricesBeValid_ = true;
+    parent_->mayHaveCleanChildren_ = true;
   } else {
     worldMatrix_ = localMatrix_;
   }
@@ -212,7 +212,7 @@ const Matrix& Object::WorldMatrix() const {
 
 void Object::SetWorldPosition(Vec2 position) {
   const Vec2 positionInParent = parent_ ? parent_->WorldMatrix().Inverse().TransformPoint(position) : position;
-  SetPosition(positionInParent - positionOffset_);
+  SetPosition(positionInParent - layoutOffset_);
 }
 
 // ---- components ----
@@ -224,24 +224,24 @@ Component& Object::AddComponent(const ComponentType& type, const std::function<v
   if (setup) setup(component);
   components_.push_back(&component);
   if (!isFullyBuilt_) return component;
-  component.NotifyCreatedOnce();
+  component.CallOnCreatedIfNeeded();
   if (isShown_ && !component.IsDestroyed()) {
     component.JoinOrLeaveUpdatePhases();
-    component.NotifyShownOrHidden(true);
+    component.CallOnShownOrHidden(isShown_);
   }
   return component;
 }
 
-void Component::NotifyCreatedOnce() {
+void Component::CallOnCreatedIfNeeded() {
   if (wasOnCreatedCalled_) return;
   wasOnCreatedCalled_ = true;
   OnCreated();
 }
 
 // Calls OnShown or OnHidden, but never the same hook twice in a row.
-void Component::NotifyShownOrHidden(bool isShown) {
-  if (!wasOnCreatedCalled_ || wasLastNotifiedAsShown_ == isShown) return;
-  wasLastNotifiedAsShown_ = isShown;
+void Component::CallOnShownOrHidden(bool isShown) {
+  if (!wasOnCreatedCalled_ || wasOnShownCalledLast_ == isShown) return;
+  wasOnShownCalledLast_ = isShown;
   isShown ? OnShown() : OnHidden();
 }
 
@@ -257,14 +257,14 @@ void Component::JoinOrLeaveUpdatePhases() {
   const bool isRunning = IsRunning();
   World& world = object_->world_;
   for (const UpdatePhase phase : enumValues<UpdatePhase>) {
-    const bool isInPhase = phaseIndices_[phase] >= 0, overridesPhase = type_->overriddenPhaseMask >> int(phase) & 1;
-    if (isRunning && !isInPhase && overridesPhase) world.AddToPhase(phase, *this);
+    const bool isInPhase = phaseIndices_[phase] >= 0, handlesPhase = type_->handledPhaseMask >> int(phase) & 1;
+    if (isRunning && !isInPhase && handlesPhase) world.AddToPhase(phase, *this);
     if (!isRunning && isInPhase) world.RemoveFromPhase(phase, *this);
   }
 }
 
 void Component::RemoveClassFromPhase(UpdatePhase phase) {
-  type_->overriddenPhaseMask &= ~(1 << int(phase));
+  type_->handledPhaseMask &= ~(1 << int(phase));
   if (phaseIndices_[phase] >= 0) object_->world_.RemoveFromPhase(phase, *this);
 }
 

@@ -58,9 +58,9 @@ class Object final : public HandleTarget {
   float Rotation() const { return rotation_; }
   Vec2 Scale() const { return scale_; }
   void SetPosition(Vec2 position) { position_ = position, MarkTransformDirty(); }
-  // Sets the point to which Position() is relative. Layouts use the offset to move objects.
-  void SetPositionOffset(Vec2 offset) {
-    if (positionOffset_ != offset) positionOffset_ = offset, MarkTransformDirty();
+  // Moves the object by `offset`, but doesn't change Position(). Only layouts use this function.
+  void SetLayoutOffset(Vec2 offset) {
+    if (layoutOffset_ != offset) layoutOffset_ = offset, MarkTransformDirty();
   }
   void SetDepth(float depth) { depth_ = depth, MarkTransformDirty(); }
   void SetRotation(float degrees) { rotation_ = degrees, isLocalMatrixDirty_ = true, MarkTransformDirty(); }
@@ -124,9 +124,9 @@ class Object final : public HandleTarget {
   bool isFullyBuilt_ = false;  // false while the object is still being built from a template
   // Whether worldMatrix_ must be computed again.
   mutable bool isWorldMatrixDirty_ = true;
-  mutable bool mayChildMatricesBeValid_ = false;  // whether a child has used worldMatrix_ since the last change
+  mutable bool mayHaveCleanChildren_ = false;  // whether a child has used worldMatrix_ since the last change
   mutable uint32_t worldTransformVersion_ = 0;
-  Vec2 positionOffset_, position_, scale_{1, 1};
+  Vec2 layoutOffset_, position_, scale_{1, 1};
   float rotation_ = 0, depth_ = 0;
   // Whether the rotation and scale in localMatrix_ must be computed again.
   mutable bool isLocalMatrixDirty_ = true;
@@ -190,14 +190,14 @@ class Component : public HandleTarget {
   friend class TemplateBuilder;
   void RemoveClassFromPhase(UpdatePhase phase);
   void JoinOrLeaveUpdatePhases();
-  void NotifyCreatedOnce();
-  void NotifyShownOrHidden(bool isShown);
+  void CallOnCreatedIfNeeded();
+  void CallOnShownOrHidden(bool isShown);
 
   Object* object_ = nullptr;
   const ComponentType* type_ = nullptr;
   bool isEnabled_ = true;
   bool wasOnCreatedCalled_ = false;
-  bool wasLastNotifiedAsShown_ = false;           // false if OnHidden was called after OnShown
+  bool wasOnShownCalledLast_ = false;
   RoutinePromise* lastRoutine_ = nullptr;         // the end of a linked list of all running routines
   EnumArray<UpdatePhase, int> phaseIndices_{-1};  // this component's index in the list of each update phase, or -1
   std::vector<Subscription> subscriptions_;
@@ -207,9 +207,9 @@ class Component : public HandleTarget {
 struct ComponentType {
   std::string_view name;
   Component* (*create)();
-  const DataType& (*getSettingsType)();        // the type of the settings
-  void* (*getSettingsAddress)(Component&);     // returns the address of a component's settings
-  mutable uint8_t overriddenPhaseMask = 0xff;  // one bit for each phase whose function the class overrides
+  const DataType& (*getSettingsType)();     // the type of the settings
+  void* (*getSettingsAddress)(Component&);  // returns the address of a component's settings
+  mutable uint8_t handledPhaseMask = 0xff;  // one bit for each phase whose function the class overrides
   mutable int8_t isVisual = -1;  // 1 if the class derives from Visual (visual.h), 0 if not, -1 if not known yet
 
   static const ComponentType* Find(std::string_view name);

@@ -103,7 +103,7 @@ bool AreOverlapping(const Rect& a, const Rect& b) {
 // Divides the shape into convex parts, and returns whether `test` is true for at least one part. The parts of a line
 // are its segments. Skips segments outside of `searchedArea`.
 template <class Test>
-bool IsTrueForAnyConvexPartInArea(const WorldShape& shape, const Rect& searchedArea, Test test) {
+bool AnyPartPassesTest(const WorldShape& shape, const Rect& searchedArea, Test test) {
   const Vec2* points = shape.points.data();
   const int pointCount = int(shape.points.size());
   if (pointCount == 0) return false;
@@ -185,9 +185,8 @@ void WorldShape::SetShape(const Shape& shape, const Matrix& transform) {
 
 bool WorldShape::Touches(const WorldShape& other) const {
   if (!AreOverlapping(bounds, other.bounds)) return false;
-  return IsTrueForAnyConvexPartInArea(*this, other.bounds, [&](const ConvexShape& part) {
-    return IsTrueForAnyConvexPartInArea(other, bounds,
-                                        [&](const ConvexShape& otherPart) { return AreTouching(part, otherPart); });
+  return AnyPartPassesTest(*this, other.bounds, [&](const ConvexShape& part) {
+    return AnyPartPassesTest(other, bounds, [&](const ConvexShape& otherPart) { return AreTouching(part, otherPart); });
   });
 }
 
@@ -236,25 +235,25 @@ struct Layers {
 
 // Two colliders that overlap.
 struct Overlap {
-  uint64_t pairId;  // the detectablePeriodId_ of `first` in the upper 32 bits, and of `second` in the lower 32 bits
-  Collider* first;  // the collider with the smaller detectablePeriodId_
+  uint64_t pairId;  // the layerMembershipId_ of `first` in the upper 32 bits, and of `second` in the lower 32 bits
+  Collider* first;  // the collider with the smaller layerMembershipId_
   Collider* second;
-  // Whether `first` and `second` have emitted `entered`.
-  bool wasFirstNotified = false, wasSecondNotified = false;
+  bool hasFirstEmittedEntered = false, hasSecondEmittedEntered = false;
   bool isContinuing = false;  // whether the colliders still overlap in the current step
   bool operator<(const Overlap& other) const { return pairId < other.pairId; }
 };
 }  // namespace
 
 struct CollisionSystem::State {
-  std::array<std::vector<Collider*>, Layers::maxCount> colliders;  // the detectable colliders of each layer
+  // The members of each layer: all colliders on the layer that are shown and enabled.
+  std::array<std::vector<Collider*>, Layers::maxCount> colliders;
   std::vector<Body*> bodies;
-  uint32_t lastDetectablePeriodId = 0;
-  uint64_t currentSearchId = 0;  // a new number for each collider for which overlapping colliders are searched
+  uint32_t lastLayerMembershipId = 0;
+  uint64_t currentSearchId = 0;  // changes for each collider whose overlaps are searched
 
   std::vector<Overlap> activeOverlaps;  // the overlaps that have emitted `entered` and not yet `exited`
-  std::vector<Overlap> foundOverlaps, begunOverlaps,
-      endedOverlaps;                // in the current step: all overlaps, the new ones, and the ended ones
+  // All overlaps in the current step, those that have begun in this step, and those that have ended in this step.
+  std::vector<Overlap> foundOverlaps, begunOverlaps, endedOverlaps;
   std::vector<int> overlapIndices;  // a hash table of indices in activeOverlaps, or -1
 
   // A grid to find nearby colliders quickly (spatial hashing). Very large colliders are in `largeColliders` instead.
@@ -292,10 +291,10 @@ struct CollisionSystem::State {
   void FindOverlaps();
   void AddOverlapIfTouching(Collider& collider, Collider& other);
   void FindBegunAndEndedOverlaps();
-  void EmitExited();
-  void EmitEntered();
+  void EmitExitSignals();
+  void EmitEnterSignals();
   static uint64_t GetPairId(const Collider& first, const Collider& second) {
-    return uint64_t(first.detectablePeriodId_) << 32 | second.detectablePeriodId_;
+    return uint64_t(first.layerMembershipId_) << 32 | second.layerMembershipId_;
   }
   void FindCollidersTouchingQueryShape(uint32_t layerMask, std::vector<Collider*>& result);
 };
@@ -324,7 +323,7 @@ void CollisionSystem::State::AddOverlapIfTouching(Collider& collider, Collider& 
   other.lastSearchId_ = currentSearchId;
   if (wasAlreadyTested || !collider.worldShape_.Touches(other.worldShape_)) return;
   Collider *first = &collider, *second = &other;
-  if (first->detectablePeriodId_ > second->detectablePeriodId_) std::swap(first, second);
+  if (first->layerMembershipId_ > second->layerMembershipId_) std::swap(first, second);
   foundOverlaps.push_back({GetPairId(*first, *second), first, second});
 }
 
@@ -401,25 +400,25 @@ void CollisionSystem::State::FindBegunAndEndedOverlaps() {
   std::sort(begunOverlaps.begin(), begunOverlaps.end());
 }
 
-void CollisionSystem::State::EmitExited() {
+void CollisionSystem::State::EmitExitSignals() {
   // Calls IsDestroyed() again before each signal, because the previous listeners may have destroyed colliders.
   for (const Overlap& overlap : endedOverlaps) {
-    if (overlap.wasFirstNotified && !overlap.first->IsDestroyed()) overlap.first->exited.Emit(*overlap.second);
-    if (overlap.wasSecondNotified && !overlap.second->IsDestroyed()) overlap.second->exited.Emit(*overlap.first);
+    if (overlap.hasFirstEmittedEntered && !overlap.first->IsDestroyed()) overlap.first->exited.Emit(*overlap.second);
+    if (overlap.hasSecondEmittedEntered && !overlap.second->IsDestroyed()) overlap.second->exited.Emit(*overlap.first);
   }
 }
 
-void CollisionSystem::State::EmitEntered() {
+void CollisionSystem::State::EmitEnterSignals() {
   for (const Overlap& overlap : begunOverlaps) {
     // Must be called before each signal, because a listener of the last signal may have hidden one of the colliders.
-    const auto areBothStillDetectable = [&] { return overlap.pairId == GetPairId(*overlap.first, *overlap.second); };
-    if (!areBothStillDetectable()) continue;
+    const auto areBothStillMembers = [&] { return overlap.pairId == GetPairId(*overlap.first, *overlap.second); };
+    if (!areBothStillMembers()) continue;
     const size_t index = activeOverlaps.size();
     activeOverlaps.push_back(overlap);
-    activeOverlaps[index].wasFirstNotified = true;
+    activeOverlaps[index].hasFirstEmittedEntered = true;
     overlap.first->entered.Emit(*overlap.second);
-    if (!areBothStillDetectable()) continue;
-    activeOverlaps[index].wasSecondNotified = true;
+    if (!areBothStillMembers()) continue;
+    activeOverlaps[index].hasSecondEmittedEntered = true;
     overlap.second->entered.Emit(*overlap.first);
   }
 }
@@ -473,8 +472,8 @@ void CollisionSystem::MoveBodiesAndFindOverlaps(float seconds) {
   }
   state_->FindOverlaps();
   state_->FindBegunAndEndedOverlaps();
-  state_->EmitExited();
-  state_->EmitEntered();
+  state_->EmitExitSignals();
+  state_->EmitEnterSignals();
 }
 
 // ---- components ----
@@ -482,27 +481,27 @@ void CollisionSystem::MoveBodiesAndFindOverlaps(float seconds) {
 void Collider::OnCreated() { SetLayer(std::string(layer)); }
 
 void Collider::SetLayer(std::string_view name) {
-  SetDetectableInLayer(false);
+  SetLayerMembership(false);
   layer = name;
   layerIndex_ = Layers::Get().Find(name);
   if (layerIndex_ < 0 && !name.empty())
     LogError("the collider of \"{}\" is on an unknown layer: {}", Owner().Name(), name);
-  UpdateDetectable();
+  UpdateLayerMembership();
 }
 
-void Collider::UpdateDetectable() { SetDetectableInLayer(IsRunning() && layerIndex_ >= 0); }
+void Collider::UpdateLayerMembership() { SetLayerMembership(IsRunning() && layerIndex_ >= 0); }
 
-void Collider::SetDetectableInLayer(bool isDetectable) {
-  const bool wasDetectable = detectablePeriodId_ != 0;
-  if (isDetectable == wasDetectable) return;
+void Collider::SetLayerMembership(bool isMember) {
+  const bool wasMember = layerMembershipId_ != 0;
+  if (isMember == wasMember) return;
   CollisionSystem::State& state = *GetWorld().GetCollisionSystem().state_;
-  std::vector<Collider*>& detectableColliders = state.colliders[layerIndex_];
-  if (isDetectable) {
-    detectablePeriodId_ = ++state.lastDetectablePeriodId;
-    CollisionSystem::AddToList(detectableColliders, *this);
+  std::vector<Collider*>& layerMembers = state.colliders[layerIndex_];
+  if (isMember) {
+    layerMembershipId_ = ++state.lastLayerMembershipId;
+    CollisionSystem::AddToList(layerMembers, *this);
   } else {
-    detectablePeriodId_ = 0;
-    CollisionSystem::RemoveFromList(detectableColliders, *this);
+    layerMembershipId_ = 0;
+    CollisionSystem::RemoveFromList(layerMembers, *this);
   }
 }
 
@@ -516,7 +515,7 @@ void Collider::OnDestroyed() {
   std::copy_if(state.activeOverlaps.begin(), state.activeOverlaps.end(), std::back_inserter(state.endedOverlaps),
                involvesThisCollider);
   std::erase_if(state.activeOverlaps, involvesThisCollider);
-  state.EmitExited();
+  state.EmitExitSignals();
 }
 
 Shape& Collider::EditShape() {

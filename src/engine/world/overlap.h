@@ -67,25 +67,25 @@ class Collider : public Component {
 
  protected:
   void OnCreated() override;
-  void OnShown() override { UpdateDetectable(); }
-  void OnHidden() override { UpdateDetectable(); }
-  void OnEnabledChanged() override { UpdateDetectable(); }
+  void OnShown() override { UpdateLayerMembership(); }
+  void OnHidden() override { UpdateLayerMembership(); }
+  void OnEnabledChanged() override { UpdateLayerMembership(); }
   void OnDestroyed() override;
 
  private:
   friend class CollisionSystem;
   const WorldShape& GetWorldShape() const;
-  void UpdateDetectable();
-  void SetDetectableInLayer(bool isDetectable);
+  void UpdateLayerMembership();
+  void SetLayerMembership(bool isMember);
 
   mutable WorldShape worldShape_;
   // The WorldTransformVersion() for which worldShape_ was computed. 0 if worldShape_ must be computed again.
   mutable uint32_t worldShapeVersion_ = 0;
   int layerIndex_ = -1;
-  int listIndex_ = -1;  // the index in the layer's list of detectable colliders, or -1
-  // A unique number while the collider is detectable, that is, while it is shown, enabled and on a valid layer.
-  // Otherwise 0.
-  uint32_t detectablePeriodId_ = 0;
+  int listIndex_ = -1;  // the index in the layer's list of members, or -1
+  // The collider is a member of its layer while it is shown and enabled. Each time it becomes a member, it gets a new
+  // id. The id is 0 while the collider isn't a member.
+  uint32_t layerMembershipId_ = 0;
   uint64_t lastSearchId_ = 0;  // the number of the last search that has tested this collider
 };
 

@@ -56,7 +56,7 @@ bool RoutineAwaiter::await_suspend(RoutinePromise::CoroutineHandle outerRoutine)
   RoutinePromise& outerPromise = outerRoutine.promise();
   innerHandle_ = outerPromise.owner->Start(std::move(innerRoutine_));
   const bool mustWait = innerHandle_.IsRunning();  // false if the inner routine has ended without waiting
-  if (mustWait) outerPromise.wait = this;
+  if (mustWait) outerPromise.currentWait = this;
   if (outerPromise.isStopped) innerHandle_.Stop();  // the code of the inner routine may have stopped the outer routine
   return mustWait;
 }
@@ -66,7 +66,7 @@ void RoutineHandle::Stop() {
   RoutinePromise* promise = promise_.Get();
   if (!promise || promise->isStopped) return;
   promise->isStopped = true;
-  if (promise->wait) promise->wait->OnStopped();
+  if (promise->currentWait) promise->currentWait->OnStopped();
 }
 
 // ---- the routines of the World ----
@@ -76,7 +76,7 @@ RoutineHandle RoutineList::Start(Component& owner, Routine routine) {
     LogWarning("{} of \"{}\" is hidden: its routine does not start", owner.Type().name, owner.Owner().Name());
     return {};
   }
-  const RoutinePromise::CoroutineHandle coroutine = std::exchange(routine.routine_, nullptr);
+  const RoutinePromise::CoroutineHandle coroutine = std::exchange(routine.coroutine_, nullptr);
   RoutinePromise& promise = coroutine.promise();
   promise.owner = &owner;
   promise.previousRoutineOfOwner = owner.lastRoutine_;
@@ -90,7 +90,7 @@ RoutineHandle RoutineList::Start(Component& owner, Routine routine) {
 void RoutineList::Resume(RoutinePromise::CoroutineHandle routine) {
   RoutinePromise& promise = routine.promise();
   promise.isRunning = true;
-  promise.wait = nullptr;
+  promise.currentWait = nullptr;
   routine.resume();
   promise.isRunning = false;
   promise.waitStartFrame = promise.owner->GetWorld().time.frameCount;
@@ -106,11 +106,11 @@ void RoutineList::ResumeReadyRoutines(World& world, RoutinePhase phase) {
     for (size_t i = 0, count = routines_.size(); i < count; ++i) {
       const RoutinePromise::CoroutineHandle routine = routines_[i];
       RoutinePromise& promise = routine.promise();
-      if (promise.isStopped || promise.isRunning || !promise.wait) continue;
-      if (promise.wait->IsCheckedAtEndOfFrame() != isEndOfFrame) continue;
+      if (promise.isStopped || promise.isRunning || !promise.currentWait) continue;
+      if (promise.currentWait->IsCheckedAtEndOfFrame() != isEndOfFrame) continue;
       const bool hasWaitStartedInThisFrame = promise.waitStartFrame >= world.time.frameCount;
       if (hasWaitStartedInThisFrame && !isEndOfFrame) continue;
-      if (promise.wait->IsOver(world)) Resume(routine);
+      if (promise.currentWait->IsOver(world)) Resume(routine);
     }
   } while (hasAnyRoutineEnded_ && !isEndOfFrame);
   FreeEndedRoutines();

@@ -41,7 +41,7 @@ class Wait {
   bool await_ready() { return false; }
   template <class Promise>
   void await_suspend(std::coroutine_handle<Promise> routine) {
-    routine.promise().wait = this;
+    routine.promise().currentWait = this;
     OnBegin(routine.promise());
   }
   void await_resume() {}
@@ -65,7 +65,7 @@ struct RoutinePromise : HandleTarget {
 
   Component* owner = nullptr;
   RoutinePromise* previousRoutineOfOwner = nullptr;  // the owner's routine that was started before this routine
-  Wait* wait = nullptr;
+  Wait* currentWait = nullptr;
   uint64_t waitStartFrame = 0;  // Time::frameCount when the wait started
   bool isRunning = false;       // whether the code of the routine is being executed now
   bool isStopped = false;       // whether the routine has returned or was stopped
@@ -76,16 +76,16 @@ struct RoutinePromise : HandleTarget {
 class [[nodiscard]] Routine {
  public:
   using promise_type = RoutinePromise;
-  explicit Routine(RoutinePromise::CoroutineHandle routine) : routine_(routine) {}
-  Routine(Routine&& other) noexcept : routine_(std::exchange(other.routine_, nullptr)) {}
+  explicit Routine(RoutinePromise::CoroutineHandle coroutine) : coroutine_(coroutine) {}
+  Routine(Routine&& other) noexcept : coroutine_(std::exchange(other.coroutine_, nullptr)) {}
   Routine& operator=(Routine&&) = delete;
   ~Routine() {
-    if (routine_) routine_.destroy();
+    if (coroutine_) coroutine_.destroy();
   }
 
  private:
   friend class RoutineList;
-  RoutinePromise::CoroutineHandle routine_;
+  RoutinePromise::CoroutineHandle coroutine_;
 };
 
 // A weak reference to a started routine.

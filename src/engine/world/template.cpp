@@ -198,11 +198,11 @@ class TemplateBuilder {
     std::vector<Handle<Object>> objects;
     ForEachObject(root, [&](Object& object) { objects.push_back(&object); });
     for (const Handle<Object>& object : objects)
-      for (size_t i = 0; object && i < object->components_.size(); ++i) object->components_[i]->NotifyCreatedOnce();
+      for (size_t i = 0; object && i < object->components_.size(); ++i) object->components_[i]->CallOnCreatedIfNeeded();
     for (const Handle<Object>& object : objects)
       for (size_t i = 0; object && object->isShown_ && i < object->components_.size(); ++i) {
         object->components_[i]->JoinOrLeaveUpdatePhases();
-        object->components_[i]->NotifyShownOrHidden(true);
+        object->components_[i]->CallOnShownOrHidden(object->isShown_);
       }
   }
 

@@ -93,8 +93,8 @@ class Template {
 // that the game can continue.
 Object& CreateObject(std::string_view templateName, Object& parent);
 
-// Copies an object with its components and all objects below it. If one of these objects refers to another, its copy
-// refers to the other's copy. Subscriptions and running routines aren't copied.
+// Copies an object with its components and all objects below it. References between these objects become references
+// between their copies. Subscriptions and running routines aren't copied.
 Object& CopyObject(const Object& original, Object& parent);
 
 // Copies the settings from one component to another component of the same class.

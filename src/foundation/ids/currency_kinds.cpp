@@ -3,9 +3,11 @@
 namespace Function {
 
 namespace {
-constexpr int foodOffset = int(CurrencyType::Food_Start) - int(CurrencyType::Ingd_Start);      // dish - its ingredient
-constexpr int soulStoneOffset = int(CurrencyType::HeroSoulStone_Normal);                       // soul stone - its tier
-constexpr int stoneOffset = int(CurrencyType::HeroStone_Normal) - int(AttributeType::Normal);  // hero stone - element
+// The differences between the values of a dish and its ingredient, of a soul stone and its tier, and of a hero stone
+// and its element.
+constexpr int foodOffset = int(CurrencyType::Food_Start) - int(CurrencyType::Ingd_Start);
+constexpr int soulStoneOffset = int(CurrencyType::HeroSoulStone_Normal);
+constexpr int stoneOffset = int(CurrencyType::HeroStone_Normal) - int(AttributeType::Normal);
 }  // namespace
 
 CurrencyType GetIngredient(CurrencyType food) {

@@ -28,18 +28,18 @@ constexpr bool IsRelic(CurrencyType type) { return type == CurrencyType::Relic |
 constexpr Tier GetCardTier(CurrencyType card) {
   return Tier(int(card) - int(IsRelicCard(card) ? CurrencyType::Relic_Card_Normal : CurrencyType::Hero_Card_Normal));
 }
-// Whether the amount of this reward tells how many heroes or relics the player gets, such as 10 random recruits.
+// Whether the amount of this reward tells how many heroes or relics the player gets, for example 10 random heroes.
 constexpr bool IsGrantedOneByOne(CurrencyType type) {
   return type >= CurrencyType::Hero_Silver && type <= CurrencyType::Hero_Card_Count && !IsHeroCard(type) &&
          !IsRelicCard(type);
 }
-// Whether the player buys this item once and then owns it for good, such as a pass.
+// Whether this is an item that the player buys once and then owns for good, for example a pass.
 constexpr bool IsOwnedForever(CurrencyType type) {
   using enum CurrencyType;
   return type == RemoveAds || type == LevelUpPass01 || type == InGameSpeedX3 || type == InfinityTowerPass01;
 }
 // Whether a reward of this type has an amount. Other rewards have an id or a level instead.
-constexpr bool IsValueAnAmount(CurrencyType type) {
+constexpr bool IsCountedCurrency(CurrencyType type) {
   using enum CurrencyType;
   const bool isValueAnId = type == Hero || type == Relic || type == ProfileFrame || type == ProfileNameEffect ||
                            IsHeroCard(type) || IsRelicCard(type);

@@ -1,5 +1,5 @@
-// The monsters. In a value such as 103205, the third digit (3) is the monster's first chapter. The fourth digit is 1
-// for normal monsters and 2 for bosses.
+// The monsters. In a value such as 103205, the third digit (3) is the first chapter with this monster. The fourth digit
+// is 1 for normal monsters and 2 for bosses.
 #pragma once
 
 #include "engine/base/fields.h"

@@ -11,15 +11,16 @@ void OpenSettingsFile() {
   Settings& settings = Settings::Get();
   settings.Open(GetDataPath("settings.json"));
   settings.ReportUnknownAndRepeatedNames(names);
-  const bool needsKeys =
+  const bool needsEncryptionKeys =
       settings.Value(testMode) || !settings.Value(address).empty() || !settings.Value(addressData).empty();
-  if (!needsKeys) return;
-  for (const auto* keySetting : {&encryptKey, &saveServerKey})
-    if (!HasValidKeyLength(*keySetting))
-      LogWarning("The setting \"{}\" must have 32 characters. It is {}", keySetting->name, keySetting->description);
+  if (!needsEncryptionKeys) return;
+  for (const auto* encryptionKeySetting : {&encryptKey, &saveServerKey})
+    if (!HasValidKeyLength(*encryptionKeySetting))
+      LogWarning("The setting \"{}\" must have 32 characters. It is {}", encryptionKeySetting->name,
+                 encryptionKeySetting->description);
 }
 
-bool HasValidKeyLength(const Setting<const char*>& keySetting) {
-  return Settings::Get().Value(keySetting).size() == 32;
+bool HasValidKeyLength(const Setting<const char*>& encryptionKeySetting) {
+  return Settings::Get().Value(encryptionKeySetting).size() == 32;
 }
 }  // namespace GameSettings

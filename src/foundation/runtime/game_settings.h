@@ -38,5 +38,5 @@ GAME_SETTINGS(SETTING)
 
 // Reads the user's settings.json. Logs warnings about unknown settings, repeated settings and missing encryption keys.
 void OpenSettingsFile();
-bool HasValidKeyLength(const Setting<const char*>& keySetting);
+bool HasValidKeyLength(const Setting<const char*>& encryptionKeySetting);
 }  // namespace GameSettings

@@ -4,21 +4,21 @@
 #include "engine/world/template.h"
 #include "foundation/values/game_random.h"
 
-void Pool::ReportMissing(std::string_view kind, std::string_view key) {
-  LogError("the pool of {} has no template for {}", kind, key);
+void Pool::ReportMissing(std::string_view className, std::string_view key) {
+  LogError("the pool of {} has no template for {}", className, key);
 }
 
-PoolItem* Pool::TakeItem(size_t group, PoolItem* (*findItem)(const Object&)) {
-  std::vector<Handle<PoolItem>>& idleItems = groups_[group].unusedItems;
+PoolItem* Pool::TakeItem(size_t kindIndex, PoolItem* (*findItem)(const Object&)) {
+  std::vector<Handle<PoolItem>>& unusedItems = itemKinds_[kindIndex].unusedItems;
   PoolItem* item = nullptr;
-  while (!item && !idleItems.empty()) {
-    item = idleItems.back().Get();
-    idleItems.pop_back();
+  while (!item && !unusedItems.empty()) {
+    item = unusedItems.back().Get();
+    unusedItems.pop_back();
   }
   if (item) {
     item->Owner().SetActive(true);
   } else {
-    const Template* objectTemplate = GetRandom().Pick(groups_[group].templates);
+    const Template* objectTemplate = GetRandom().Pick(itemKinds_[kindIndex].templates);
     if (!objectTemplate || !parent_) return LogError("A pool has no template or no parent."), nullptr;
     Object& object = objectTemplate->CreateObject(*parent_);
     item = findItem(object);
@@ -30,7 +30,7 @@ PoolItem* Pool::TakeItem(size_t group, PoolItem* (*findItem)(const Object&)) {
     item->Initialize();
   }
   item->pool_ = this;
-  item->group_ = int(group);
+  item->kindIndex_ = int(kindIndex);
   item->usedIndex_ = usedItems_.size();
   usedItems_.push_back(item);
   return item;
@@ -41,7 +41,7 @@ void Pool::Return(PoolItem& item) {
   if (!isInUse) return;
   item.pool_ = nullptr;
   RemoveFromUsedItems(item.usedIndex_);
-  groups_[item.group_].unusedItems.push_back(item);
+  itemKinds_[item.kindIndex_].unusedItems.push_back(item);
   if (parent_ && item.Owner().Parent() != parent_.Get()) item.Owner().SetParent(*parent_, true);
   item.Owner().SetActive(false);
   item.Clear();
@@ -64,9 +64,9 @@ void Pool::Clear() {
   }
 }
 
-std::vector<PoolItem*> Pool::GetUsedItems(size_t group) const {
+std::vector<PoolItem*> Pool::GetUsedItems(size_t kindIndex) const {
   std::vector<PoolItem*> items;
   for (const Handle<PoolItem>& handle : usedItems_)
-    if (PoolItem* item = handle.Get(); item && item->group_ == int(group)) items.push_back(item);
+    if (PoolItem* item = handle.Get(); item && item->kindIndex_ == int(kindIndex)) items.push_back(item);
   return items;
 }

@@ -30,7 +30,7 @@ class PoolItem : public Component {
  private:
   friend class Pool;
   const Pool* pool_ = nullptr;  // the pool that this object has to return to; null while it is unused
-  int group_ = 0;               // the index in Pool::groups_
+  int kindIndex_ = 0;           // the index in Pool::itemKinds_
   size_t usedIndex_ = 0;        // the index in Pool::usedItems_, while the object is in use
 };
 
@@ -45,15 +45,15 @@ class Pool {
 
  protected:
   // The templates and unused objects of one key.
-  struct PoolGroup {
+  struct ItemKind {
     std::vector<const Template*> templates;  // each new object uses a random template
     std::vector<Handle<PoolItem>> unusedItems;
   };
-  PoolItem* TakeItem(size_t group, PoolItem* (*findItem)(const Object&));
-  std::vector<PoolItem*> GetUsedItems(size_t group) const;
-  static void ReportMissing(std::string_view kind, std::string_view key);
+  PoolItem* TakeItem(size_t kindIndex, PoolItem* (*findItem)(const Object&));
+  std::vector<PoolItem*> GetUsedItems(size_t kindIndex) const;
+  static void ReportMissing(std::string_view className, std::string_view key);
 
-  std::vector<PoolGroup> groups_;
+  std::vector<ItemKind> itemKinds_;
 
  private:
   void RemoveFromUsedItems(size_t index);
@@ -66,27 +66,27 @@ class PoolDictionary : public Pool {
  public:
   // Adds a template for a key. If a key has several templates, each new object is created from a random one.
   void Add(const Key& key, const Template* objectTemplate) {
-    const auto [entry, isNew] = keys_.try_emplace(key, groups_.size());
-    if (isNew) groups_.emplace_back();
-    groups_[entry->second].templates.push_back(objectTemplate);
+    const auto [entry, isNew] = kindIndicesByKey_.try_emplace(key, itemKinds_.size());
+    if (isNew) itemKinds_.emplace_back();
+    itemKinds_[entry->second].templates.push_back(objectTemplate);
   }
 
   // Shows an unused object, or creates a new one, and calls its Generate function. Returns null and reports an error if
   // the key has no template.
   template <class... Parameters>
   T* Generate(const Key& key, Parameters&&... parameters) {
-    const auto group = keys_.find(key);
-    if (group == keys_.end()) return ReportMissing(TypeName<T>(), KeyText(key)), nullptr;
+    const auto kindIndex = kindIndicesByKey_.find(key);
+    if (kindIndex == kindIndicesByKey_.end()) return ReportMissing(TypeName<T>(), KeyText(key)), nullptr;
     T* item =
-        static_cast<T*>(TakeItem(group->second, [](const Object& object) -> PoolItem* { return object.Get<T>(); }));
+        static_cast<T*>(TakeItem(kindIndex->second, [](const Object& object) -> PoolItem* { return object.Get<T>(); }));
     if (item) item->Generate(std::forward<Parameters>(parameters)...);
     return item;
   }
 
   std::vector<T*> GetUseObjects(const Key& key) const {
     std::vector<T*> objects;
-    if (const auto group = keys_.find(key); group != keys_.end())
-      for (PoolItem* item : GetUsedItems(group->second)) objects.push_back(static_cast<T*>(item));
+    if (const auto kindIndex = kindIndicesByKey_.find(key); kindIndex != kindIndicesByKey_.end())
+      for (PoolItem* item : GetUsedItems(kindIndex->second)) objects.push_back(static_cast<T*>(item));
     return objects;
   }
 
@@ -99,7 +99,7 @@ class PoolDictionary : public Pool {
     else
       return key;
   }
-  std::unordered_map<Key, size_t> keys_;
+  std::unordered_map<Key, size_t> kindIndicesByKey_;
 };
 
 // A pool for a single kind of object, so its functions need no key.

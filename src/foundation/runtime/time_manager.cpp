@@ -46,7 +46,7 @@ int TimeManager::GetCurrentTime(bool utc) {
   if (!manager) return 0;
   const double deviceTime = manager->clock.getUtc() + (utc ? 0 : manager->clock.getZoneOffset());
   const double gameTime =
-      deviceTime - gameClockEpoch + manager->secondsAddedByTester_ + manager->serverMinusDeviceTime_;
+      deviceTime - gameClockEpoch + manager->secondsAddedByTester_ + manager->serverOffsetToDeviceClock_;
   return int(std::clamp<double>(gameTime, 0, maxTime));
 }
 
@@ -71,13 +71,13 @@ void TimeManager::SetServerTime(double milliseconds) {
   const bool isPossible = gameTime >= 0 && gameTime <= maxTime;  // false for NaN
   if (!isPossible) return LogWarning("The server's time can't be right: {} ms", milliseconds);
   isServerTimeKnown_ = true;
-  serverMinusSteadyTime_ = milliseconds / 1000 - clock.getSteadyTime();
-  UpdateServerMinusDeviceTime();
+  serverOffsetToSteadyClock_ = milliseconds / 1000 - clock.getSteadyTime();
+  UpdateServerOffset();
 }
 
-void TimeManager::UpdateServerMinusDeviceTime() {
-  const double serverTime = serverMinusSteadyTime_ + clock.getSteadyTime();
-  serverMinusDeviceTime_ = serverTime - clock.getUtc();
+void TimeManager::UpdateServerOffset() {
+  const double serverTime = serverOffsetToSteadyClock_ + clock.getSteadyTime();
+  serverOffsetToDeviceClock_ = serverTime - clock.getUtc();
 }
 
 void TimeManager::SetAddTime(int seconds) {
@@ -85,13 +85,13 @@ void TimeManager::SetAddTime(int seconds) {
   KeyValueStore::Get().SetInt(addTimeKey, seconds);
 }
 
-// After a pause, the next frame updates serverMinusDeviceTime_, because the user may have changed the device's clock.
-// The OnPaused functions of other components still use the old offset.
-void TimeManager::OnPaused(bool paused) { mustUpdateServerMinusDeviceTime_ = !paused && isServerTimeKnown_; }
+// After a pause, the next frame updates serverOffsetToDeviceClock_, because the user may have changed the device's
+// clock. The OnPaused functions of other components still use the old offset.
+void TimeManager::OnPaused(bool paused) { isServerOffsetOutdated_ = !paused && isServerTimeKnown_; }
 void TimeManager::OnUpdate(float) {
-  if (!mustUpdateServerMinusDeviceTime_) return;
-  mustUpdateServerMinusDeviceTime_ = false;
-  UpdateServerMinusDeviceTime();
+  if (!isServerOffsetOutdated_) return;
+  isServerOffsetOutdated_ = false;
+  UpdateServerOffset();
 }
 
 Routine TimeManager::Delay(float seconds, std::function<void()> callback) {

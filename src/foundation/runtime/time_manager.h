@@ -23,7 +23,7 @@ struct WallClock {
 class TimeManager : public SceneSingleton<TimeManager> {
  public:
   static constexpr int Minute = 60, Hour = 60 * Minute, Day = 24 * Hour, Week = 7 * Day, Month = 30 * Day;
-  static constexpr int RoundUpToDays(int seconds) { return (seconds + Day - 1) / Day; }  // rounded up
+  static constexpr int RoundUpToDays(int seconds) { return (seconds + Day - 1) / Day; }
 
   WallClock clock = WallClock::makeClock();
 
@@ -55,10 +55,10 @@ class TimeManager : public SceneSingleton<TimeManager> {
 
  private:
   Routine Delay(float seconds, std::function<void()> callback);
-  void UpdateServerMinusDeviceTime();
+  void UpdateServerOffset();
 
   int secondsAddedByTester_ = 0;
-  bool isServerTimeKnown_ = false, mustUpdateServerMinusDeviceTime_ = false;
-  double serverMinusSteadyTime_ = 0;  // in seconds; the server's time begins in 1970
-  double serverMinusDeviceTime_ = 0;  // the seconds by which the server's clock is ahead of the device's clock
+  bool isServerTimeKnown_ = false, isServerOffsetOutdated_ = false;
+  double serverOffsetToSteadyClock_ = 0;  // the server's time since 1970 minus the steady clock's time, in seconds
+  double serverOffsetToDeviceClock_ = 0;  // the server's time minus the device's time, in seconds
 };

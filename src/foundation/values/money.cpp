@@ -32,7 +32,7 @@ int GetPowerOfThousand(char suffix) {
 
 // Returns the smallest amount of this currency that is shown as "999+", "9999+" or "99999+". Returns 0 if this currency
 // is never shown with a "+".
-int GetMinAmountShownWithPlus(CurrencyType type) {
+int GetDisplayCap(CurrencyType type) {
   using enum CurrencyType;
   const auto isBetween = [type](CurrencyType first, CurrencyType last) { return type >= first && type <= last; };
   const bool isSoulStone = isBetween(HeroSoulStone_Normal, HeroSoulStone_Legend);
@@ -46,11 +46,11 @@ int GetMinAmountShownWithPlus(CurrencyType type) {
 }  // namespace
 
 std::string MoneyFormatter::GetMoneyString(const BigInteger& money, CurrencyType currencyType) {
-  const int minAmountWithPlus = GetMinAmountShownWithPlus(currencyType);
-  const bool canHavePlus = minAmountWithPlus > 0;
-  if (canHavePlus && money >= minAmountWithPlus) return std::to_string(minAmountWithPlus - 1) + "+";
+  const int displayCap = GetDisplayCap(currencyType);
+  const bool hasDisplayCap = displayCap > 0;
+  if (hasDisplayCap && money >= displayCap) return std::to_string(displayCap - 1) + "+";
   std::string digits = money.ToString();
-  const bool needsSuffix = money >= 1000 && !canHavePlus && currencyType != CurrencyType::CrystalJar;
+  const bool needsSuffix = money >= 1000 && !hasDisplayCap && currencyType != CurrencyType::CrystalJar;
   if (!needsSuffix) return digits;
 
   const int suffixIndex = (int(digits.size()) - 1) / 3 - 1;

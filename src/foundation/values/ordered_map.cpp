@@ -39,7 +39,7 @@ void EntryIndex::Remove(Entry& entry) {
   --size_;
 }
 
-EntryIndex::Entry* EntryIndex::TakeLinkedEntries() {
+EntryIndex::Entry* EntryIndex::TakeAllEntries() {
   if (size_ > 0) std::ranges::fill(buckets_, nullptr);
   size_ = 0;
   last_ = nullptr;

@@ -26,7 +26,7 @@ class EntryIndex {
   static Entry* FindNextWithSameHash(const Entry& entry);  // the next entry with the same hash, or null
   void Append(Entry& entry, size_t hash);
   void Remove(Entry& entry);
-  Entry* TakeLinkedEntries();  // removes all entries; returns the first one, which is still linked to the others
+  Entry* TakeAllEntries();  // removes all entries; returns the first one, which is still linked to the others
   void Swap(EntryIndex& other) noexcept;
 
  private:
@@ -114,7 +114,7 @@ class OrderedMap {
     return entry;
   }
   void clear() {
-    for (EntryIndex::Entry* entry = index_.TakeLinkedEntries(); entry;)
+    for (EntryIndex::Entry* entry = index_.TakeAllEntries(); entry;)
       delete static_cast<Node*>(std::exchange(entry, entry->next));
   }
 

@@ -21,7 +21,6 @@ int GetClearedTowerFloorCount() {
   const int nextFloor = std::clamp(UserDataManager::GetDungeonLv(tower), 1, floorCount + 1);
   return nextFloor - 1;
 }
-constexpr bool withoutPass = false, withPass = true;  // the parameter `withPass` of the table's functions
 
 bool HasTowerPass() { return UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01); }
 
@@ -64,11 +63,12 @@ bool UserInfinityData::ReceiveNormalReward(int floor) {
 void UserInfinityData::ReceiveNormalReward() {
   if (!IsExistNormalReward()) return;
   RewardLists rewards = UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::InfinityTower);
+  constexpr bool isPassReward = false;
   for (int floor = GetClearedTowerFloorCount(); floor > 0; --floor) {
     const bool wasClaimedBefore = !ReceiveNormalReward(floor);
     if (wasClaimedBefore) continue;
     if (const TableDungeonData_TowerReward* row = Table_Dungeon::Instance()->GetTowerRewardData(floor))
-      for (const auto& [type, amount] : row->GetRewardDictionary(withoutPass)) AddReward(rewards, type, amount);
+      for (const auto& [type, amount] : row->GetRewardDictionary(isPassReward)) AddReward(rewards, type, amount);
   }
   if (!rewards.empty()) UserResourceManager::SetRewardReceivedPopup(rewards, "R_InfinityTower_N", {}, alsoGrant);
 }
@@ -87,7 +87,8 @@ bool UserInfinityData::ReceivePassReward(int floor, int rewardNo) {
   if (!AddIfMissing(claimedRewardNos, rewardNo)) return false;
   ++ReceivedPassRewardCount;
   const int otherRewardNo = rewardNo == 1 ? 2 : 1;
-  const bool hasOtherReward = row->GetRewardType(otherRewardNo, withPass) != CurrencyType::None;
+  constexpr bool isPassReward = true;
+  const bool hasOtherReward = row->GetRewardType(otherRewardNo, isPassReward) != CurrencyType::None;
   if (!hasOtherReward && AddIfMissing(claimedRewardNos, otherRewardNo)) ++ReceivedPassRewardCount;
   Save(soon);
   return true;
@@ -96,13 +97,14 @@ bool UserInfinityData::ReceivePassReward(int floor, int rewardNo) {
 void UserInfinityData::ReceivePassRewardAll(std::function<void()> onConfirmed) {
   if (!IsExistReceivedPassReward()) return;
   RewardLists rewards;
+  constexpr bool isPassReward = true;
   for (int floor = 1; floor <= GetClearedTowerFloorCount(); ++floor)
     for (const int rewardNo : {1, 2}) {
       const bool isNewlyClaimed = ReceivePassReward(floor, rewardNo);
       if (!isNewlyClaimed) continue;
       const TableDungeonData_TowerReward& row = *Table_Dungeon::Instance()->GetTowerRewardData(floor);
-      const CurrencyType type = row.GetRewardType(rewardNo, withPass);
-      if (type != CurrencyType::None) AddReward(rewards, type, row.GetRewardAmount(rewardNo, withPass));
+      const CurrencyType type = row.GetRewardType(rewardNo, isPassReward);
+      if (type != CurrencyType::None) AddReward(rewards, type, row.GetRewardAmount(rewardNo, isPassReward));
     }
   UserResourceManager::SetRewardReceivedPopup(rewards, "R_InfinityTowerPass_All", std::move(onConfirmed), alsoGrant);
   PlayerDataChanged(PlayerTopic::Tower).Emit();

@@ -40,7 +40,7 @@ struct RiftStoneData {
   FIELDS(Level)
 };
 
-// A claim for the rift rewards of a past week, to which the server hasn't responded yet.
+// A claim for the rift rewards of a past week. The server hasn't responded to this claim yet.
 struct PendingRiftClaim {
   int WeekNo = 0, Rank = 0;
   BigInteger Score;
@@ -81,9 +81,9 @@ struct UserRiftData : SaveData {
   bool UseRiftStone(const RiftStoneData& stone);  // removes a stone; false if the player has no stone of this level
   int GetRiftStoneCount(int level) const;
   void RemoveRiftStone(int level);
-  // Merges two stones of the same level, and returns the new stone. Returns `stone` if the player has no second stone.
+  // Combines two stones of the same level. Returns the new stone, or `stone` if the player has no second stone.
   RiftStoneData CombineRiftStone(const RiftStoneData& stone);
-  std::vector<int> CombineAllRiftStone();  // merges all pairs of stones; returns the levels of the new stones
+  std::vector<int> CombineAllRiftStone();  // combines all pairs of stones; returns the levels of the new stones
 
   // ---- the week ----
   void ResetWeekInfo(int newWeekNo);        // starts a week without points
@@ -103,7 +103,7 @@ struct UserRiftData : SaveData {
   // Must be called when the game is about to send UnsentPoint to the server. `pointOnServer` is the number of points
   // that the server already has.
   void MarkPointsAsSent(const BigInteger& pointOnServer);
-  void AddAlonePoint(const BigInteger& point);  // adds points to AlonePoint
+  void AddAlonePoint(const BigInteger& point);  // called when a local leaderboard has counted these points
   // Moves AlonePoint to UnsentPoint. Called when the game reaches a server for the first time. If UnsentPoint would
   // exceed `maxUnsentPoint`, the player loses the excess points.
   void MoveAlonePointToUnsentPoint(int newWeekNo, int maxUnsentPoint);

@@ -19,7 +19,8 @@ struct UserHeroData : SaveData {
       HeroCardInfusionDictionary;
   OrderedMap<int, Deck> HeroDeckDictionary;
   std::vector<CharacterType> NewHeroCardList;  // heroes that the player hasn't looked at yet
-  std::vector<UserHero> StageClearHeroList;    // the team that cleared the last stage, for the leaderboards
+  // The heroes with which the player last won a battle. The leaderboards show them.
+  std::vector<UserHero> StageClearHeroList;
   // Whether ConvertSpareCardsToSoulStones must be called. 0: not checked yet; 1: no; 2: yes.
   int ConvertHero = 0;
   FIELDS(CurrentDeckNo, DeckNameDictionary, HeroCardCountDictionary, HeroCardLevelDictionary, HeroCardAwakeDictionary,
@@ -32,7 +33,6 @@ struct UserHeroData : SaveData {
   int GetHeroCardAwakeLevel(CharacterType type) const;
   int GetHeroInfusionLevel(CharacterType characterType) const;
   int GetHeroCardCount(CharacterType type) const;
-  // Whether the hero has reached his highest awakening.
   bool IsFullyAwake(CharacterType type) const;
 
   // ---- cards ----

@@ -119,7 +119,7 @@ int UserTimeData::BeginDay(int today) {
 
   const bool isShortStepBack = today < previousDay && previousDay <= today + maxDays;
   const bool isShortStepForward = today > previousDay && today <= previousDay + maxDays;
-  // If the clock has jumped over today, BegunDays contains a range that ends before today.
+  // If the clock has skipped today, BegunDays contains a range that ends before today.
   const bool wasTodaySkipped =
       std::ranges::any_of(BegunDays, [today](const auto& range) { return range.second < today; });
   if (isShortStepBack && !wasTodaySkipped) return 0;

@@ -151,11 +151,11 @@ bool PlayerRecord::UseExp() {
   SaveAndNotifyIfChanged(UserData.Exp, Exp() - neededExp, PlayerTopic::Exp);
   FlyingRewards flyingRewards;
   if (const TableLevelRewardData* row = table->GetTableLevelRewardData(newLevel)) {
-    constexpr bool withPass = false;
+    constexpr bool isPassReward = false;
     RewardLists rewards;
     for (const int rewardNo : {1, 2})
-      if (const BigInteger amount = row->GetRewardAmount(rewardNo, withPass); amount > 0)
-        rewards[row->GetRewardType(rewardNo, withPass)].push_back(amount);
+      if (const BigInteger amount = row->GetRewardAmount(rewardNo, isPassReward); amount > 0)
+        rewards[row->GetRewardType(rewardNo, isPassReward)].push_back(amount);
     flyingRewards = UserResourceManager::OnReward(rewards, "R_Level_" + std::to_string(newLevel));
   }
 

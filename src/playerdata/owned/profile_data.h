@@ -21,7 +21,7 @@ struct UserProfileData : SaveData {
   // Unlocks frames and name effects whose conditions are fulfilled, and returns them. If `type` is Pass, also removes
   // the frames and name effects of passes that the player no longer has.
   RewardLists CheckProfileReward(ProfileConditionType type);
-  void CheckProfileReward();  // unlocks the frames and name effects of all types
+  void CheckProfileReward();  // checks the conditions of all types
 
   void AddAvatar(CharacterType hero);          // gives the hero's picture a badge
   bool AddFrame(const std::string& frame);     // false if the player already has the frame

@@ -50,14 +50,14 @@ void UserRelicData::Initialize() {
     for (int slot = 1; slot <= slotCount; ++slot) RelicDeckDictionary[deck].TryAdd(slot, emptySlotKey);
 }
 
-// Old saves only store a level and a count for each kind of relic. Creates the single relics from these numbers.
+// Old saves only store a level and a count for each kind of relic. Creates the player's relics from these numbers.
 void UserRelicData::AfterLoad() {
   Initialize();
   if (RelicLevelDictionary.empty()) return;
   for (const TableRelicConvert& row : RelicTable().RelicConvert) {
     const ObscuredInteger *oldLevel = RelicLevelDictionary.Find(row.ID), *oldCount = RelicCountDictionary.Find(row.ID);
     if (!oldLevel || !oldCount) continue;
-    // The upgraded relic isn't part of `oldCount`.
+    // In old saves, an upgraded relic isn't included in the count of its kind.
     const int convertedRelicCount = *oldLevel >= 2 ? *oldCount + 1 : oldCount->Value();
     constexpr bool isMarkedAsNew = false;
     for (int i = 0; i < convertedRelicCount; ++i)
@@ -235,9 +235,10 @@ bool UserRelicData::EvolveRelic(int relicKey, const std::vector<int>& ingredient
   }
   const int neededWorth = 2 * GetWorthInLowestTierRelics(relic->Tier);
   if (ingredientWorth != neededWorth) return false;
-  constexpr int ingredientsPerMerge = 2;  // each merge turns three relics into one
-  const int mergeCount = int(ingredientKeyList.size()) / ingredientsPerMerge;
-  ReplaceRelicAndRemoveIngredients(GetEvolvedRelic(relicKey, ingredientKeyList), ingredientKeyList, mergeCount);
+  // Ingredients of lower tiers are first evolved to the tier of the relic. These evolutions count, too.
+  constexpr int ingredientsPerEvolution = 2;
+  const int evolutionCount = int(ingredientKeyList.size()) / ingredientsPerEvolution;
+  ReplaceRelicAndRemoveIngredients(GetEvolvedRelic(relicKey, ingredientKeyList), ingredientKeyList, evolutionCount);
   return true;
 }
 

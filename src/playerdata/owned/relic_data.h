@@ -37,7 +37,7 @@ struct UserRelicData : SaveData {
   OrderedMap<int, UserRelicInfo> UserRelicInfoDictionary;
   OrderedMap<int, Deck> RelicDeckDictionary;
   std::vector<int> NewRelicList;  // keys of relics that the player hasn't looked at yet
-  // The relics with which the player last cleared the rift or the tower. The leaderboards show them.
+  // The relics with which the player last won a battle. The leaderboards show them.
   std::vector<UserRelic> StageClearRelicList;
   OrderedMap<int, ObscuredInteger> RelicLevelDictionary, RelicCountDictionary;  // only in old saves
   FIELDS(UserRelicInfoDictionary, RelicDeckDictionary, NewRelicList, StageClearRelicList, RelicLevelDictionary,

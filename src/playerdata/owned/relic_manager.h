@@ -1,5 +1,5 @@
 // Adds up the bonuses of the equipped relics. Each bonus improves an ability of a target, for example of a hero or an
-// element. The values "-1" and -1 stand for all targets.
+// element. The target name "-1" stands for all targets, and the skill step -1 stands for all steps.
 #pragma once
 
 #include <map>

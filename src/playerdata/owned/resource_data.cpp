@@ -40,7 +40,6 @@ bool DeductAndCheckIfEmpty(ObscuredBigInteger& balance, BigInteger& amountToDedu
   return balance == 0;
 }
 
-// Returns how much energy is missing until the energy is full.
 BigInteger GetMissingEnergy() {
   const UserResourceData& resources = UserDataManager::UserResourceData;
   return resources.GetCurrency(EnergyMax) - resources.GetCurrency(Energy);

@@ -25,10 +25,10 @@ BigInteger Sum(const std::vector<BigInteger>& amounts) {
   return std::accumulate(amounts.begin(), amounts.end(), BigInteger());
 }
 
-// Splits an amount into several flying rewards, one for each flying icon.
-void SplitIntoFlyingRewards(FlyingRewards& flyingRewards, CurrencyType type, const BigInteger& amount) {
+// Grants an amount as several flying rewards, one for each icon. Adds them to `flyingRewards`.
+void GrantAsFlyingRewards(FlyingRewards& flyingRewards, CurrencyType type, const BigInteger& amount) {
   if (amount <= 0) return;
-  // All flying rewards of a session have different ids, even after they have arrived.
+  // The ids of arrived rewards aren't used again in the same session.
   static int lastFlyingRewardID = 0;
   UserResourceData& resources = UserDataManager::UserResourceData;
   const int iconCount = Function::GetResourceEffectCount(type, amount);
@@ -85,20 +85,20 @@ FlyingRewards UserResourceManager::Grant(const RewardLists& rewards) {
           UserDataManager::UserRelicData.AddRelicCount(relic, count);
         break;
       case HeroStone:
-        SplitIntoFlyingRewards(flyingRewards, UserDataManager::UserResourceData.CurrentStoneType, Sum(amountsOrIDs));
+        GrantAsFlyingRewards(flyingRewards, UserDataManager::UserResourceData.CurrentStoneType, Sum(amountsOrIDs));
         break;
       case ProfileFrame:
       case ProfileNameEffect:
-        for (size_t i = 0; i < amountsOrIDs.size(); ++i) SplitIntoFlyingRewards(flyingRewards, type, 1);
+        for (size_t i = 0; i < amountsOrIDs.size(); ++i) GrantAsFlyingRewards(flyingRewards, type, 1);
         break;
       case RiftStone:
-        for (const BigInteger& level : amountsOrIDs) SplitIntoFlyingRewards(flyingRewards, type, level);
+        for (const BigInteger& level : amountsOrIDs) GrantAsFlyingRewards(flyingRewards, type, level);
         break;
       case Hero_Card_Count: break;
-      case RiftPoint: SplitIntoFlyingRewards(flyingRewards, type, Sum(amountsOrIDs)); break;
+      case RiftPoint: GrantAsFlyingRewards(flyingRewards, type, Sum(amountsOrIDs)); break;
       default:
-        if (CanGrantDirectly(type))
-          SplitIntoFlyingRewards(flyingRewards, type, Sum(amountsOrIDs));
+        if (IsGrantableCurrency(type))
+          GrantAsFlyingRewards(flyingRewards, type, Sum(amountsOrIDs));
         else
           LogError("Rewards of the type {} can't be granted", Name(type));
     }
@@ -106,7 +106,7 @@ FlyingRewards UserResourceManager::Grant(const RewardLists& rewards) {
 }
 
 // Lists the types that can't be granted. All other types that this build knows can be granted.
-bool UserResourceManager::CanGrantDirectly(CurrencyType type) {
+bool UserResourceManager::IsGrantableCurrency(CurrencyType type) {
   switch (type) {
     case None:
     // These types are ways to pay, not rewards.
@@ -176,7 +176,7 @@ void UserResourceManager::OnReward(const RewardLists& rewards, const std::string
 void UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType currencyType, const BigInteger& amount,
                                                      Vec2 startPosition) {
   FlyingRewards flyingRewards;
-  SplitIntoFlyingRewards(flyingRewards, currencyType, amount);
+  GrantAsFlyingRewards(flyingRewards, currencyType, amount);
   OnRewardEffect(flyingRewards, startPosition);
 }
 
@@ -188,7 +188,7 @@ void RewardPopupCombiner::Add(const RewardLists& rewards, const std::string& eve
   confirmedCallbacks_.push_back(std::move(onConfirmed));
   for (const auto& [type, amountsOrIDs] : rewards) {
     std::vector<BigInteger>& combinedAmountsOrIDs = rewards_[type];
-    const bool canAddAmounts = Function::IsValueAnAmount(type) && !combinedAmountsOrIDs.empty();
+    const bool canAddAmounts = Function::IsCountedCurrency(type) && !combinedAmountsOrIDs.empty();
     if (canAddAmounts)
       combinedAmountsOrIDs.front() += Sum(amountsOrIDs);
     else

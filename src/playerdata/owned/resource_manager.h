@@ -76,10 +76,10 @@ class UserResourceManager : public SceneSingleton<UserResourceManager> {
   // For rift stones, the numbers are levels.
   static FlyingRewards Grant(const RewardLists& rewards);
   // Whether rewards of this type can be granted. Shops must check this before they charge the player.
-  static bool CanGrantDirectly(CurrencyType type);
+  static bool IsGrantableCurrency(CurrencyType type);
 
-  static CurrencyType GetDungeonCurrencyType(
-      StageType dungeonType);  // returns the dungeon's ticket, or None for other stages
+  // Returns the type of the dungeon's tickets, or None for other stages.
+  static CurrencyType GetDungeonCurrencyType(StageType dungeonType);
 };
 
 // Returns the rewards of a package. If the package contains a hero, the cards and stones are for this hero.

@@ -366,9 +366,9 @@ using enum CurrencyType;
 
 using Function::GetCardTier, Function::IsHeroCard, Function::IsRelicCard;
 
-// Returns Hero or Relic for cards, and `type` for everything else.
-CurrencyType ConvertCardTypeToHeroOrRelic(CurrencyType type) {
-  return IsHeroCard(type) ? Hero : IsRelicCard(type) ? Relic : type;
+// Returns Hero or Relic for cards, and `rewardType` for everything else.
+CurrencyType GetSubRewardType(CurrencyType rewardType) {
+  return IsHeroCard(rewardType) ? Hero : IsRelicCard(rewardType) ? Relic : rewardType;
 }
 
 // Returns the table rows that the shop can offer in this slot.
@@ -467,7 +467,7 @@ void UserShopData::AddData(int slotNo) {
     DailyShopInfoDIctionary[slotNo] = {.No = slotNo,
                                        .ItemNo = row.ItemNo,
                                        .PriceValue = GetOfferPrice(row, amount),
-                                       .SubRewardType = ConvertCardTypeToHeroOrRelic(row.RewardType),
+                                       .SubRewardType = GetSubRewardType(row.RewardType),
                                        .SubRewardID = heroOrRelicID,
                                        .RewardValue = reward};
     return;
@@ -487,7 +487,7 @@ const DailyShopData* UserShopData::GetDailyShopInfo(int slotNo) {
   if (const DailyShopData* offer = DailyShopInfoDIctionary.Find(slotNo)) {
     const TableDailyShopData* row = ShopTable().GetTableDailyShopData(offer->No, offer->ItemNo);
     const bool matchesTableRow =
-        row && row->RewardType != None && offer->SubRewardType == ConvertCardTypeToHeroOrRelic(row->RewardType);
+        row && row->RewardType != None && offer->SubRewardType == GetSubRewardType(row->RewardType);
     if (matchesTableRow && IsOfferedHeroOrRelicInTables(*offer)) return offer;
     DailyShopInfoDIctionary.erase(slotNo);
   }

@@ -147,7 +147,7 @@ void TableRelicItemData::AddRating(UpgradeAbilityType type, const std::string& t
     return SumRatingsOfDeckHeroes([&](const CharacterData& hero) { return ::Name(hero.CharacterType) == target01; }) *
            GetStepWeight(target02);
   };
-  // Reads a value of the improved skill. Returns 0 if the skill doesn't exist.
+  // Reads a value of the skill that the relic improves. Returns 0 if the skill doesn't exist.
   const auto getSkillValue = [&](auto getValue) {
     const auto hero = EnumUtil<CharacterType>::Parse(target01);
     const int step = std::atoi(target02.c_str());

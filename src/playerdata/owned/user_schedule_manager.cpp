@@ -38,7 +38,7 @@ int GetRemainingSecondsAndCorrectEndTime(int endTime, int maxSeconds, SetTime se
 
 // After the clock was set back, the game counts some cooldowns in days instead of seconds. Returns whether this
 // cooldown is one of them.
-bool MustSwitchCooldownToDays(const std::string& shopID, int clockSetBackSeconds) {
+bool MustCountCooldownInDays(const std::string& shopID, int clockSetBackSeconds) {
   constexpr int maxZoneDifference = 14 * TimeManager::Hour;
   if (const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID))
     return package->Refill && clockSetBackSeconds > maxZoneDifference;
@@ -214,7 +214,7 @@ void UserScheduleManager::TickShopRefill() {
     const int remainingSeconds =
         GetRemainingSecondsAndCorrectEndTime(refillTime, maxCooldownSeconds, [&](int newRefillTime) {
           const int clockSetBackSeconds = refillTime - newRefillTime;
-          if (MustSwitchCooldownToDays(shopID, clockSetBackSeconds))
+          if (MustCountCooldownInDays(shopID, clockSetBackSeconds))
             UserDataManager::SetRemainingCooldownDays(shopID, TimeManager::RoundUpToDays(maxCooldownSeconds));
           else
             UserDataManager::SetShopRefillTime(shopID, newRefillTime);

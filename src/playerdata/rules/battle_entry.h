@@ -33,6 +33,6 @@ struct BattleEntry {
   bool PayEntryFee() const;
 };
 
-bool CanPayDungeonEntry(
-    StageType dungeon);  // whether the player can pay in any way: with energy, a ticket or an advert
-bool CanEnterTower();    // whether the tower has another floor, and the player can pay for it
+// Whether the player can pay in any way: with energy, a ticket or an advert.
+bool CanPayDungeonEntry(StageType dungeon);
+bool CanEnterTower();  // whether the tower has another floor, and the player can pay for it

@@ -168,7 +168,7 @@ bool Claims::CanGrantItem(const MailRewardItemInfo& item) {
     case MailItemType::Currency: {
       const CurrencyType type{item.RewardNo};
       return type == CurrencyType::ProfileFrame || type == CurrencyType::ProfileNameEffect ||
-             UserResourceManager::CanGrantDirectly(type);
+             UserResourceManager::IsGrantableCurrency(type);
     }
     case MailItemType::ShopProduct: return item.RewardNo >= 0;
     case MailItemType::Rift: return item.RewardNo == riftRankOnly || item.RewardNo == riftRankAndRewards;
@@ -177,8 +177,8 @@ bool Claims::CanGrantItem(const MailRewardItemInfo& item) {
 }
 
 namespace {
-// Grants packages, ranks in the rift, frames and name effects. GetMailRewards ignores these items.
-void GrantIfNotInMailRewards(const MailRewardItemInfo& item) {
+// Grants packages, ranks in the rift, frames and name effects. UserResourceManager grants all other items.
+void GrantPackageRankOrProfileItem(const MailRewardItemInfo& item) {
   if (!Claims::CanGrantItem(item)) return;
   UserProfileData& profile = UserDataManager::UserProfileData;
   if (item.RewardType == MailItemType::ShopProduct) {
@@ -208,7 +208,7 @@ RewardLists Claims::GetMailRewards(const std::vector<MailRewardItemInfo>& items)
     if (item.RewardType == MailItemType::Currency) {
       const CurrencyType type{item.RewardNo};
       std::vector<BigInteger>& amountsOrIDs = rewards[type];
-      const bool canAddAmounts = Function::IsValueAnAmount(type) && !amountsOrIDs.empty();
+      const bool canAddAmounts = Function::IsCountedCurrency(type) && !amountsOrIDs.empty();
       if (canAddAmounts)
         amountsOrIDs.front() += item.RewardAmount;
       else
@@ -236,7 +236,7 @@ bool Claims::ClaimMails(const std::vector<MailRewardInfoData>& mails, ConfirmedC
   std::vector<MailRewardItemInfo> items;
   for (const MailRewardInfoData& mail : newlyClaimedMails)
     items.insert(items.end(), mail.RewardList.begin(), mail.RewardList.end());
-  const RewardPopupCombiner combinedPopup;  // shows all rewards in one popup, also those of GrantIfNotInMailRewards
+  const RewardPopupCombiner combinedPopup;  // shows all rewards in one popup, also those for a rank in the rift
   const RewardLists rewards = GetMailRewards(items);
   const std::string eventName =
       mails.size() == 1 ? fmt::format("Mail_{}_{}", int(mails[0].RewardType), mails[0].RewardIndex) : "Mail_All";
@@ -244,7 +244,7 @@ bool Claims::ClaimMails(const std::vector<MailRewardInfoData>& mails, ConfirmedC
     UserResourceManager::SetRewardReceivedPopup(rewards, eventName, std::move(onConfirmed), alsoGrant);
   else if (onConfirmed)
     onConfirmed();
-  for (const MailRewardItemInfo& item : items) GrantIfNotInMailRewards(item);
+  for (const MailRewardItemInfo& item : items) GrantPackageRankOrProfileItem(item);
   return true;
 }
 
@@ -259,6 +259,6 @@ bool Claims::ClaimServerReward(int rewardIndex, const MailRewardItemInfo& item) 
   const FlyingRewards flyingRewards = UserResourceManager::OnReward(GetMailRewards({item}), eventName);
   for (const auto& [type, id] : flyingRewards)  // adds the amounts at once, without flying icons
     UserDataManager::UserResourceData.RemoveDelayedCurrency(type, id);
-  GrantIfNotInMailRewards(item);
+  GrantPackageRankOrProfileItem(item);
   return true;
 }

@@ -17,15 +17,14 @@ struct Claims {
 
   // ---- achievements: `achievementType` and `achievementNo` mean the same as in UserAchievementData ----
   static bool CanClaimAchievement(QuestType achievementType, int achievementNo, UserEventType eventType);
-  // Claims the present step.
+  // Claims the reward for the present step of an achievement.
   static bool ClaimAchievement(QuestType achievementType, int achievementNo, UserEventType eventType);
   // Claims all achievements of the group whose goals are reached. One popup shows all rewards.
   static bool ClaimAllAchievements(QuestType achievementType, int achievementNo, ConfirmedCallback onConfirmed = {});
 
   // ---- rewards for the progress of a chapter ----
   static float GetChapterProgress(int chapter);  // the share of achievement steps that are claimed, 0 to 1
-  static void MakeReachedChapterRewardsClaimable(
-      int chapter);  // allows the player to claim the rewards that he has reached
+  static void MakeReachedChapterRewardsClaimable(int chapter);
   static bool ClaimChapterReward(int chapter, int step, ConfirmedCallback onConfirmed = {});
   // Whether the player can claim any reward or achievement of this chapter.
   static bool HasClaimableChapterReward(int chapter);

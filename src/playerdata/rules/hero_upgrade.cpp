@@ -36,7 +36,7 @@ bool HeroLevels::IsFullyAwake() const {
   return row && Table_Character::Instance()->IsCharacterMaxAwakeLevel(row->Tier, awakening);
 }
 
-bool CanUpgradeHero(CharacterType hero) {
+bool HasAffordableUpgrade(CharacterType hero) {
   const Table_Character& table = *Table_Character::Instance();
   const UserResourceData& resources = UserDataManager::UserResourceData;
   const CharacterData* row = table.GetCharacterData(hero);
@@ -57,9 +57,9 @@ bool CanUpgradeHero(CharacterType hero) {
   return resources.CheckCurrencyBalance(soulStone, infusionPrice->GetNeedStoneCount(levels.infusion));
 }
 
-bool CanUpgradeTeam() {
+bool HasAffordableTeamUpgrade() {
   const auto& team = UserDataManager::UserHeroData.GetDeck();
-  return std::ranges::any_of(team, [](const auto& slot) { return CanUpgradeHero(slot.second); });
+  return std::ranges::any_of(team, [](const auto& slot) { return HasAffordableUpgrade(slot.second); });
 }
 
 // ---- purchases ----

@@ -17,9 +17,9 @@ struct HeroLevels {
   bool IsFullyAwake() const;
 };
 
-// Whether the player can pay for at least one upgrade of this hero.
-bool CanUpgradeHero(CharacterType hero);
-bool CanUpgradeTeam();  // whether the player can pay for an upgrade of at least one hero in the deck
+// Whether the player can pay for at least one of this hero's three upgrades.
+bool HasAffordableUpgrade(CharacterType hero);
+bool HasAffordableTeamUpgrade();  // whether the player can pay for an upgrade of at least one hero in the deck
 
 // ---- purchases: these functions charge the player, and return false if the upgrade isn't possible ----
 

@@ -52,9 +52,9 @@ class RelicEvolution {
   static constexpr int IngredientSlotCount = 2;
   explicit RelicEvolution(int relicKey = 0) : relicKeyToEvolve_(relicKey) {}
 
-  std::vector<int> GetSelectableRelicKeys()
-      const;                     // returns the relics that the player can select. The highest tier is first
-  bool HasEnoughRelics() const;  // whether the player owns enough ingredients for an evolution
+  // Returns the relics that the player can select. The highest tier is first.
+  std::vector<int> GetSelectableRelicKeys() const;
+  bool HasEnoughRelics() const;                // whether the player owns enough ingredients for an evolution
   bool IsSelectItem(int ingredientKey) const;  // whether this relic is selected
   bool IsDim(Tier tier) const;                 // whether a relic of this tier is worth too much for the free slots
   bool GetEnableEvolve() const;                // whether both slots are full

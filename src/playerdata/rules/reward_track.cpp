@@ -12,8 +12,6 @@
 #include "tables/progress.h"
 
 namespace {
-constexpr bool withPass = true;  // for the parameter `isPassReward` of GetTrackReward
-
 template <class Row>
 RewardTrack::TrackReward GetRewardInRow(const Row* row, int rewardNo, bool isPassReward) {
   if (!row || rewardNo < 1 || rewardNo > 2) return {};
@@ -83,8 +81,9 @@ const RewardTrack& RewardTrack::OfTowerPass() {
 bool RewardTrack::HasPass() const { return UserDataManager::UserResourceData.IsObtainCurrency(GetPassType()); }
 
 bool RewardTrack::CanClaim(int step, int rewardNo) const {
+  constexpr bool isPassReward = true;
   return HasPass() && step >= GetFirstStep() && step <= GetLastStep() && IsReached(step) &&
-         !IsClaimed(step, rewardNo) && GetTrackReward(step, rewardNo, withPass).type != CurrencyType::None;
+         !IsClaimed(step, rewardNo) && GetTrackReward(step, rewardNo, isPassReward).type != CurrencyType::None;
 }
 
 bool RewardTrack::CanClaimAny() const {
@@ -97,7 +96,8 @@ bool UserShopData::HasLevelPassReceivedReward() const { return RewardTrack::OfLe
 
 bool RewardTrack::Claim(int step, int rewardNo, Vec2 startPosition) const {
   if (!CanClaim(step, rewardNo) || !MarkAsClaimed(step, rewardNo)) return false;
-  const TrackReward reward = GetTrackReward(step, rewardNo, withPass);
+  constexpr bool isPassReward = true;
+  const TrackReward reward = GetTrackReward(step, rewardNo, isPassReward);
   UserResourceManager::OnReward({{reward.type, {reward.amount}}}, GetEventName(step), startPosition);
   return true;
 }

@@ -21,13 +21,13 @@ struct StageRewards {
     std::string text;   // if this text isn't empty, the preview shows it instead of the amount
   };
   static std::vector<PreviewItem> GetPreview(int chapter, int stage);
-  // Returns the minimum gold in a treasure. `battleGold` is the amount from the table.
+  // Returns the minimum gold in a treasure: `battleGold`, multiplied by the lowest ratio in GoldRatioRange.
   static BigInteger GetMinTreasureGold(const BigInteger& battleGold);
   // Returns how many crystals a stage adds to the crystal jar.
   static BigInteger GetCrystalsForJar(const InGameStageInfoData& stageRow);
 
-  static RewardLists RollSweepRewards(int chapter,
-                                      int stage);  // returns random rewards for a sweep, but doesn't grant them
+  // Returns random rewards for a sweep, but doesn't grant them.
+  static RewardLists RollSweepRewards(int chapter, int stage);
   // Charges the player, and grants the rewards of a stage at once, without a battle. Returns false if the player can't
   // pay or can't sweep this stage.
   static bool Sweep(int chapter, int stage);

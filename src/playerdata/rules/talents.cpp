@@ -46,8 +46,7 @@ float GetTalentMilestoneProgress() {
   const int reachedMilestoneCount = CountReachedTalentMilestones();
   const bool hasNextMilestone = Table_Talent::Instance()->GetTalentRewardData(reachedMilestoneCount + 1);
   if (!hasNextMilestone) return 1;
-  const int levelSumPerMilestone =
-      int(std::size(talents)) * levelsPerMilestone;  // of all talents, from milestone to milestone
+  const int levelSumPerMilestone = int(std::size(talents)) * levelsPerMilestone;
   int levelSum = 0;
   for (const TalentUpgradeType type : talents) levelSum += UserDataManager::GetTalentLv(type);
   return float(levelSum - reachedMilestoneCount * levelSumPerMilestone) / float(levelSumPerMilestone);

@@ -60,7 +60,7 @@ const DataType::Field* FindField(const DataType& recordType, std::string_view fi
   return found == recordType.fields.end() ? nullptr : &*found;
 }
 
-// Whether this build knows the field `name` of a record, or the key `name` of a map.
+// Whether this build knows the field `memberName` of a record, or the key `memberName` of a map.
 bool IsMemberKnownToThisBuild(const DataType& type, std::string_view memberName) {
   if (type.kind == Kind::Record) return FindField(type, memberName);
   const bool hasEnumKeys = type.key().kind == Kind::Enum;

@@ -24,7 +24,7 @@ bool IsOneOf(const Component& component) {
   return (dynamic_cast<const Types*>(&component) || ...);
 }
 
-// Copies the picture or pose that `source` shows now. The game may have replaced the picture from the layout.
+// Copies the picture or pose that `source` shows now. It may differ from the picture in the layout.
 template <class... PictureTypes>
 void CopyCurrentPicture(const Component& source, Component& target) {
   const auto copyIfTypeMatches = [&]<class PictureType>(PictureType* typedTarget) {

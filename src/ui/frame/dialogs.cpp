@@ -30,7 +30,7 @@ void UIPopup_GeneralNotify::OnEnter(std::string text, float anchorY) {
 }
 
 void UIPopup_GeneralNotify::OnUpdate(float) {
-  // A popup hides the toast, unless the popup opened at almost the same time as the toast.
+  // The toast is only hidden by popups that open at least `minVisibleSeconds` after it.
   const double ignorePopupsUntil = openedAt_ + double(minVisibleSeconds);
   const bool isHiddenByPopup = UIPopupManager::Instance()->HasPopupOpenedSince(ignorePopupsUntil);
   if (isHiddenByPopup && WasVisibleForReadTime()) return ForceClose();

@@ -13,7 +13,7 @@ void NamePopup::Initialize() {
 }
 
 void NamePopup::OnLateUpdate(float) {
-  if (go_Change->IsPressed()) return;  // the click must check the name before it is cleaned
+  if (go_Change->IsPressed()) return;  // the click must check the name as the player has typed it
   const bool hasJustEndedTyping = std::exchange(hasEndedTyping_, false);
   if (hasJustEndedTyping) CleanEnteredName();
   const bool mustCorrectName = std::exchange(mustCorrectName_, false);

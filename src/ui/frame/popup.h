@@ -143,8 +143,8 @@ bool TryOpenWithArguments(PopupArguments& arguments, std::index_sequence<index..
   }
 }
 
-// Opens the popup T, or returns false if T::OnEnter can't be called with these arguments. The function calls itself
-// with the next `triedArgumentCount` until `triedArgumentCount` is the number of arguments.
+// Opens the popup T, or returns false if T::OnEnter can't be called with these arguments. The number of arguments is
+// only known at run time. So the function tries each possible number in turn, from 0.
 template <class T, size_t triedArgumentCount = 0>
 bool TryOpen(PopupArguments& arguments) {
   using Parameters = decltype(ParametersOf(&T::OnEnter));

@@ -41,8 +41,8 @@ void UIPopupManager::AddOpenPopup(IUIPopup& popup) {
   UpdateMutedSounds();
 }
 
-// Moves `popup` in front of all open popups except those with the order Always. A popup with the order Background only
-// moves in front of other popups with this order.
+// Moves `popup` in front of all open popups except those with the order Always. But a popup with the order Background
+// stays behind all popups with another order.
 void UIPopupManager::BringToFront(IUIPopup& popup) {
   popup.layer_ = popup.order;
   const bool staysBehind = popup.order == PopupOrder::Background;

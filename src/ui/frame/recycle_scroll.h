@@ -48,8 +48,8 @@ class UIRecycleScroll : public UIPart {
     float y;  // the lower edge of the row, relative to this line
   };
   UIRecycleScrollItem* GenerateItem();  // returns an unused row, or makes a new one
-  // Adds a row above or below the other rows, and updates `filledHeight`, the total height of the rows on this
-  // side. Returns false if `itemTemplate` isn't the layout of a row.
+  // Adds a row above or below the other rows, and updates `filledHeight`, the height of all rows on this side. Returns
+  // false if `itemTemplate` isn't the layout of a row.
   bool PlaceItem(int entryNo, Side side, float& filledHeight);
   std::vector<UIRecycleScrollItem*> unusedItems_;
   std::map<int, PlacedItem> placedItems_;  // the key is the number of the entry

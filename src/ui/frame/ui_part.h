@@ -19,8 +19,7 @@
 
 #include "engine/view/widgets/widget.h"
 
-// A value for the parameter `argumentIfCalled` of the following functions. They then don't call the function that
-// handles the click, and only check whether it exists.
+// If `argumentIfCalled` has this value, the click function isn't called. The result only says whether it exists.
 constexpr const int* withoutCall = nullptr;
 
 class UIPart : public ClickHandler {
@@ -146,7 +145,7 @@ class Widgets {
 #define WIDGETS(Type, name) Widgets<Type> name{this, #name};
 #define OPTIONAL_WIDGETS(Type, name) Widgets<Type> name{this, #name, false};
 
-// Always returns true, because the function exists.
+// Always returns true, because `clickFunction` exists, whether it is called or not.
 template <class Self, class Class, class... Parameter>
 bool CallClickFunctionIfWanted(Self& self, void (Class::*clickFunction)(Parameter...), const int* argumentIfCalled) {
   const bool isCallWanted = argumentIfCalled != withoutCall;

@@ -72,7 +72,7 @@ class Layouter {
       AddResized(box);
       if (const Box* parent = box.Parent()) AddResized(*parent);
     }
-    if (axis == yAxis) box.Owner().SetPositionOffset(box.layoutPosition_);
+    if (axis == yAxis) box.Owner().SetLayoutOffset(box.layoutPosition_);
     if (!box.isDirty_ && !box.hasDirtyDescendant_) return;
 
     const ChildArranger* childArranger = box.GetWidgetComponents().childArranger;

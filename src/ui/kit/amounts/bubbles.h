@@ -7,7 +7,8 @@
 #include "tables/table.h"
 #include "ui/frame/popup.h"
 
-// Moves a bubble onto the screen. The bubble's tail doesn't move, so it must not be a child of `bubble`.
+// If a part of the bubble is outside the screen, moves the bubble inside. The bubble's tail doesn't move, so it must
+// not be a child of `bubble`.
 void MoveIntoCanvas(Box& bubble);
 
 class UIPopup_CurrencyBubble : public IUIPopup {
@@ -15,7 +16,7 @@ class UIPopup_CurrencyBubble : public IUIPopup {
   void Initialize() override;
 
  protected:
-  // Shows the bubble above `position`. If `isBelow` is true or there isn't enough space above, shows it below.
+  // Shows the bubble above `position`. If `isBelow` is true or there isn't enough space above, shows the bubble below.
   void PlaceBubble(Handle<Object> bubbleOwner, Vec2 position, bool isBelow = false);
   void OnUpdate(float seconds) override;
 
@@ -49,5 +50,6 @@ class UIPopup_CurrencyBubbleList : public UIPopup<UIPopup_CurrencyBubbleList, UI
   WIDGET(Label, txt_Title)
 };
 
-// Explains the currency in a bubble above `explainedWidget`. Does nothing if there is no text for this currency.
+// Explains the currency in a bubble above `explainedWidget`, which is `bubbleOwner` or a part of it. Does nothing if
+// there is no text for this currency.
 void ShowCurrencyBubble(Object& bubbleOwner, const Object& explainedWidget, CurrencyType type);

@@ -71,6 +71,6 @@ void UIItem_Character_SkeletonPosition::OnUpdate(float seconds) {
   secondsUntilIdle2_ -= seconds;
   if (secondsUntilIdle2_ >= 0) return;
   PlayIdle2AndReturnToIdle1();
-  constexpr float secondsUntilNextIdle2 = 30;  // seconds; SetActionTime sets the real time when the hero has waved
+  constexpr float secondsUntilNextIdle2 = 30;  // replaced by SetActionTime when "idle 2" ends
   secondsUntilIdle2_ = secondsUntilNextIdle2;
 }

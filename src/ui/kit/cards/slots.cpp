@@ -131,7 +131,9 @@ void UIItem_Slot_Hero::OnLateUpdate(float) {
   if (needsRefresh_) Refresh();
 }
 
-void UIItem_Slot_Hero::RefreshUpgradeNoti() { SetUpgradeNoti(ActiveUpgradeNoti && CanUpgradeHero(CharacterType)); }
+void UIItem_Slot_Hero::RefreshUpgradeNoti() {
+  SetUpgradeNoti(ActiveUpgradeNoti && HasAffordableUpgrade(CharacterType));
+}
 
 void UIItem_Slot_Hero::Refresh() {
   needsRefresh_ = false;

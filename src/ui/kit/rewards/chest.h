@@ -1,5 +1,5 @@
 // A reward chest beside a progress bar. When the progress bar reaches the chest, a badge appears, and the player can
-// claim the rewards with a tap. Before and after that, a tap only shows the rewards in a bubble.
+// claim the rewards with a tap. At other times, a tap only shows the rewards in a bubble.
 #pragma once
 
 #include <functional>

@@ -97,7 +97,7 @@ bool UIItem_RewardGrid::HasCell(CurrencyType type) {
 }
 
 bool UIItem_RewardGrid::AreSameItemsStacked(CurrencyType type) const {
-  return Function::IsHero(type) ? stacksSameHeroes_ : !Function::IsValueAnAmount(type) && stacksSameRelics_;
+  return Function::IsHero(type) ? stacksSameHeroes_ : !Function::IsCountedCurrency(type) && stacksSameRelics_;
 }
 
 float UIItem_RewardGrid::Show() {

@@ -20,15 +20,14 @@
 
 class UIItem_Currency_RewardReceive;
 
-// Shows icons on the button for those rewards in `rewardTypes` that can be doubled. Returns false if no reward can be
-// doubled.
+// On `button`, shows the icons of those `rewardTypes` that can be doubled. Returns false if no reward can be doubled.
 bool TryShowIconsOfDoublableRewards(const Object& button, const std::vector<CurrencyType>& rewardTypes);
 
 class UIItem_RewardGrid : public UIPart {
  public:
-  // Removes all rewards from the grid. `logEventName` is written to the logs as the reason for the new rewards.
-  // `stacksSameHeroes` and `stacksSameRelics` let copies of the same hero or relic share one cell, which shows their
-  // number, such as "x3".
+  // Removes all rewards from the grid. When the player gets the next rewards, `logEventName` is written to the logs as
+  // the reason. `stacksSameHeroes` and `stacksSameRelics` let copies of the same hero or relic share one cell, which
+  // shows their number, such as "x3".
   void Initialize(std::string logEventName, bool stacksSameHeroes, bool stacksSameRelics);
   void AddCurrency(CurrencyType type, BigInteger value) { rewards_[type].push_back(std::move(value)); }
   void AddCurrency(CurrencyType type, const std::vector<BigInteger>& values);
@@ -38,7 +37,7 @@ class UIItem_RewardGrid : public UIPart {
 
   void OnReward();                   // gives the rewards to the player, but the shown currencies don't rise yet
   void OnRewardEffect();             // lets the icons of the rewards fly to the shown currencies, which then rise
-  void SetIngredientDoubleReward();  // gives ingredients and hero stones to the player again, but only once
+  void SetIngredientDoubleReward();  // doubles ingredients and hero stones; does nothing when called again
 
   // settings
   float startDelay = 0.3f, tweenDelay = 0.1f;  // seconds before the first cell appears, and between two cells
@@ -69,7 +68,7 @@ class UIItem_RewardGrid : public UIPart {
   std::string logEventName_;
   bool stacksSameHeroes_ = false, stacksSameRelics_ = false, areIngredientsDoubled_ = false;
   RewardLists rewards_;
-  FlyingRewards rewardsToFlyToCounters_;  // rewards that the shown currencies don't include before OnRewardEffect
+  FlyingRewards rewardsToFlyToCounters_;  // rewards that the shown currencies include only after OnRewardEffect
   OrderedMap<CurrencyType, std::vector<Handle<UIItem_Currency_RewardReceive>>> currencyCells_;
   std::vector<Object*> rowsByCellIndex_;
   int cellCount_ = 0;

@@ -11,7 +11,7 @@ POPUP(UIPopup_GameDataSelect)
 POPUP(UIPopup_DeviceChange)
 POPUP(UIPopup_GameDataLoad)
 
-// The save on this device, and the save with which it is compared.
+// The indices of the two saves in `go_Newest`. SaveChoice::onChosen gets the same numbers.
 constexpr int localSaveIndex = 0, otherSaveIndex = 1;
 
 void UIPopup_Item_UserDataInfo::Set(const UserDataServer& data) {

@@ -35,7 +35,7 @@ void UIPopup_StageAlarm_RushHour::OnEnter() {
     Runners[i].SetFigure("figure/" + Name(monsters[i % monsters.size()]));
 }
 
-// ---- heroes of the highest step ----
+// ---- heroes of the highest merge step ----
 
 void UIPopup_StageAlarm_HeroUpgrade::Initialize() {
   UIStageAlarm::Initialize();

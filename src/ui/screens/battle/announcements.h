@@ -1,6 +1,6 @@
 // Announcements that appear in front of the battlefield for a few seconds: a boss, a rush hour, or a hero that has
-// reached the highest step. The battle continues behind an announcement, and taps reach the battlefield. While the
-// battle is paused, the announcement stops, too.
+// reached the highest merge step. The battle continues behind an announcement, and taps reach the battlefield. While
+// the battle is paused, the announcement stops, too.
 #pragma once
 
 #include <deque>
@@ -40,8 +40,7 @@ class UIPopup_StageAlarm_RushHour : public UIPopup<UIPopup_StageAlarm_RushHour, 
   WIDGETS(FigureImage, Runners)
 };
 
-// Announces heroes that have reached the highest step. If several heroes are added, they are announced one after
-// another.
+// Announces heroes that have reached the highest merge step, one after another.
 class UIPopup_StageAlarm_HeroUpgrade : public UIPopup<UIPopup_StageAlarm_HeroUpgrade, UIStageAlarm> {
  public:
   void Initialize() override;

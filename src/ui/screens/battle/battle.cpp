@@ -156,7 +156,7 @@ void UIInGame_NormalController::OnChangeRushHour(float secondsLeft, float durati
 }
 
 void UIInGame_NormalController::OnChangeBoxTimer(float secondsLeft) {
-  // go_ExpectedBox is a child of go_RushHour. So during a rush hour, it replaces go_BoxTimer.
+  // go_ExpectedBox is a child of go_RushHour, so it is only visible during a rush hour. Then go_BoxTimer is hidden.
   const bool isBoxExpected = secondsLeft > 0, isRushHour = go_RushHour->IsActive();
   go_ExpectedBox->SetActive(isBoxExpected);
   go_BoxTimer->SetActive(isBoxExpected && !isRushHour);

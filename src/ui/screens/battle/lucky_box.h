@@ -38,8 +38,7 @@ class UIPopup_BoxReward_LuckyBox : public UIPopup<UIPopup_BoxReward_LuckyBox> {
   void Close() override;  // also opens the popup with the prizes
   void Destroy() override;
 
-  // How many seconds the lights need to move to the next cell in a jackpot. The time depends on the progress of the
-  // animation, from 0 to 1.
+  // The seconds per cell in the jackpot animation, depending on the animation's progress from 0 to 1.
   Curve animationCurve_Jackpot{{{0, 0.035f}, {0.7f, 0.035f}, {1, 0.16f}}};
   FIELDS_AFTER(IUIPopup, animationCurve_Jackpot)
 

@@ -85,7 +85,7 @@ void UIPopup_StageFail::OnEnter(float secondsUntilResult) {
   const bool canManageHeroes = UserDataManager::IsClearTutorial(TutorialType::Tutorial_HeroEquip) ||
                                UserDataManager::IsClearTutorial(TutorialType::Tutorial_UpgradeHero);
   if (!stage.IsResourceDungeon()) {
-    const bool shouldTrainHeroes = canManageHeroes && CanUpgradeTeam();
+    const bool shouldTrainHeroes = canManageHeroes && HasAffordableTeamUpgrade();
     if (shouldTrainHeroes) Words->SetTranslationKey("Desc_StageFail_Train");
     return;
   }

@@ -37,7 +37,7 @@ class UIPopup_StageResult : public IUIPopup {
   WIDGET(Label, txt_StageName)
   WIDGET(Label, txt_WallDefended)  // shown during the end of the battle
   WIDGETS(Object, go_Wall)
-  WIDGETS(Object, go_Hearts)  // the second is visible if the wall has half of its health, the third if it has all
+  WIDGETS(Object, go_Hearts)  // the second heart needs at least half of the wall's health, the third needs all of it
   WIDGET(Box, itemLayout)
   WIDGET(Object, itemParent)
   WIDGET(Object, go_DoubleReward)

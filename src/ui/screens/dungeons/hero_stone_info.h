@@ -40,6 +40,6 @@ class UIPopup_Dungeon_HeroStone_Info : public UIPopup<UIPopup_Dungeon_HeroStone_
   WIDGET(FigureImage, Rock)
   WIDGET(UICost, Price)
   CLICKS(OnClick_Info, OnClickUserCurrencyBtn)
-  // The real time from which the next stone can be bought. A double tap must pay only once.
+  // Until this time, in real seconds, the player can't buy another stone. So a double tap doesn't pay twice.
   double purchaseCooldownEnd_ = 0;
 };

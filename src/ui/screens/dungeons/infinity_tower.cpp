@@ -96,7 +96,7 @@ void UIPopup_InfinityTower::RefreshFloor() {
   m_go_Caution->SetActive(!m_tr_CautionParent->Children().empty());
 }
 
-// Shows the heroes of the deck. When all floors are cleared, shows the heroes who have cleared the last floor instead.
+// Shows the heroes of the deck. If all floors are cleared, shows the heroes that have cleared the last floor.
 void UIPopup_InfinityTower::RefreshDeck() {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   const std::vector<CharacterType>& lastFloorHeroes = UserDataManager::UserInfinityData.ClearCharacterList;
@@ -149,7 +149,7 @@ void UIPopup_InfinityTower::StartDungeon(const BattleEntry& entry) {
     return (void)UIPopup_GeneralNotify::Open(GetDungeonLockText(towerDungeon, nextFloor_), toastHeightRatio);
   }
   if (!entry.CanPayEntryFee()) {
-    // PayEntryFee takes nothing if the player doesn't have enough.
+    // If the player doesn't have enough, PayEntryFee takes nothing and opens a shop.
     const auto openShopForMissingCurrency = [&] { entry.PayEntryFee(); };
     return openShopForMissingCurrency();
   }

@@ -166,7 +166,7 @@ void UIPopup_SpicyRift::RefreshStoneList() {
   });
   MergeButton->SetEnabled(SelectedStone > 0 && GetRiftData().GetRiftStoneCount(SelectedStone) >= stonesPerMerge);
   MergeAllButton->SetEnabled(!stoneLevels_.empty());
-  RewardPanel->SetActive(!stoneLevels_.empty());  // the rewards depend on a stone
+  RewardPanel->SetActive(!stoneLevels_.empty());  // the rewards depend on the selected stone
   m_go_Stone_Selected->SetActive(SelectedStone > 0);
   m_go_Stone_Unselected->SetActive(SelectedStone == 0);
   m_go_ButtonRiftStart_Enable->SetActive(SelectedStone > 0);

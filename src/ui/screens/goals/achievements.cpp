@@ -33,8 +33,7 @@ Goal MakeAchievementRowData(QuestType questType, int chapter, UserEventType even
       titleValue = foodRow ? foodRow->Name() : "";
       goal.picture = SpriteManager::GetSprite(*foodType);
     }
-  // For the SellDish achievement of a chapter, only dishes of this chapter count. So this achievement has its own
-  // title.
+  // A chapter's SellDish achievement only counts dishes of this chapter. So it has a title of its own.
   const bool countsOnlyChapterDishes = questType == QuestType::Chapter && eventType == UserEventType::SellDish;
   const char* titleSuffix = countsOnlyChapterDishes ? "_Branch" : "";
   goal.title = FormatText(Translate("Title_Achievement_" + Name(eventType) + titleSuffix), titleValue);

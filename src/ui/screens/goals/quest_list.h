@@ -24,7 +24,7 @@ class UIPopup_QuestList_DailyQuest : public UIPageController_Item {
   WIDGETS(UIChest, rewards)
   WIDGET(UIGoalList, Quests)
   CLICKS(OnClick_Point)
-  int pointsForLastChest_ = 1;  // the points for the last chest
+  int pointsForLastChest_ = 1;
 };
 
 class UIPopup_QuestList_Achievement : public UIPageController_Item {

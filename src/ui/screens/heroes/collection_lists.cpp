@@ -53,8 +53,8 @@ void UIOutGame_Collection_Page_Hero::Refresh() {
 
 void UIOutGame_Collection_Page_Hero::SetNoti() {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
-  const bool canUpgradeDeckHero =
-      std::ranges::any_of(heroes.GetDeck(), [](const auto& slotAndHero) { return CanUpgradeHero(slotAndHero.second); });
+  const bool canUpgradeDeckHero = std::ranges::any_of(
+      heroes.GetDeck(), [](const auto& slotAndHero) { return HasAffordableUpgrade(slotAndHero.second); });
   SetNoti(heroes.IsNewHeroCard() || canUpgradeDeckHero);
 }
 

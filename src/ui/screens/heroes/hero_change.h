@@ -1,4 +1,4 @@
-// The popup that puts a hero into the current deck. The player chooses which hero leaves the deck for him.
+// The popup that puts a new hero into the current deck. The player chooses the hero that the new hero replaces.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"

@@ -74,6 +74,6 @@ class UIOutGame_MenuPage_Talent : public UIOutGame_MenuPage<UIOutGame_MenuPage_T
   WIDGET(Label, txt_HPValue)
   WIDGET(UIItem_Talent_Reward, talentReward)
   WIDGETS(UIItem_TalentUpgradeSlot, talentSlots)
-  // The rewards of the chest that is opening now already belong to the player.
+  // The upgrade whose chest is opening now. The player has already received the rewards of the chest.
   TalentUpgradeResult upgradeThatOpensChest_;
 };

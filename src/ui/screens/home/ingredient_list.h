@@ -26,7 +26,7 @@ class UIItem_Main_IngredientList : public UIPart {
   void RefreshDetailList();
   Object& IngredientCountButton() const { return ingredientCountButton->Owner(); }
   void ActivePartice(CurrencyType ingredient);  // plays an effect when an ingredient has been added
-  // Draws this widget and its bubble in front of all canvases below `canvasOrder`. 0 restores the original order.
+  // Draws this widget and its bubble in front of all canvases with a lower order. 0 restores the original order.
   void SetCanvasOrder(int canvasOrder);
 
  private:

@@ -56,7 +56,7 @@ class UIOutGame_MenuPage_Main : public UIOutGame_MenuPage<UIOutGame_MenuPage_Mai
  private:
   void OnClick_HideUI() { SetHideUI(!hideUI_); }
   WIDGET(UIItem_Main_IngredientList, ingredientList)
-  WIDGET(Object, go_RestaurantEvent)  // the bell that tells what the restaurant does
+  WIDGET(Object, go_RestaurantEvent)  // a bell; a tap on it explains what happens in the restaurant
   WIDGET(Object, go_RestaurantViewHide)
   WIDGET(Object, go_RestaurantViewBack)
   void OnClick_Bell();

@@ -19,7 +19,6 @@
 #include "ui/screens/shop/shop.h"
 
 namespace {
-// Whether the player has enough tickets of the type `ticket` for at least one recruit.
 bool CanBuyAnyOfferWith(CurrencyType ticket) {
   const BigInteger owned = UserDataManager::UserResourceData.GetCurrency(ticket);
   return std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [&](const TableShopPriceData& offer) {
@@ -29,7 +28,7 @@ bool CanBuyAnyOfferWith(CurrencyType ticket) {
 
 bool HasCollectionBadge() {
   return UserDataManager::UserHeroData.IsNewHeroCard() || UserDataManager::UserRelicData.IsNewRelic() ||
-         CanUpgradeTeam();
+         HasAffordableTeamUpgrade();
 }
 
 bool HasDungeonBadge() {
@@ -66,7 +65,7 @@ bool HasFreeOffer(bool isRecruit) {
     const bool isFree = offer.PriceType == CurrencyType::Ad || offer.PriceType == CurrencyType::Free ||
                         (offer.Cooltime > 0 && offer.PriceValue.empty());
     const bool isRecruitOffer =
-        !UserResourceManager::CanGrantDirectly(offer.RewardType);  // a recruit gives a random reward
+        !UserResourceManager::IsGrantableCurrency(offer.RewardType);  // a recruit gives a random reward
     const bool isAvailable = CanDeliverProduct(offer) && GetOfferCooldown(offer.ShopID) == 0;
     return isFree && isAvailable && isRecruitOffer == isRecruit;
   });

@@ -34,8 +34,8 @@ bool IsShownInInventory(CurrencyType type) {
     case InGameItem_Berserk: return UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem);
     default:
       const bool isIngredientFoodOrRecipe = type >= Ingd_Start;
-      return !isIngredientFoodOrRecipe && Function::IsValueAnAmount(type) && !Function::IsOwnedForever(type) &&
-             UserResourceManager::CanGrantDirectly(type);
+      return !isIngredientFoodOrRecipe && Function::IsCountedCurrency(type) && !Function::IsOwnedForever(type) &&
+             UserResourceManager::IsGrantableCurrency(type);
   }
 }
 

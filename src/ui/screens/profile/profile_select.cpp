@@ -93,7 +93,7 @@ void UIPopup_ProfileSelect_Page::OnExit() {
   if (Owner().IsActive()) RemoveNewBadges();
 }
 
-// Updates the badge of the tab. Also updates the list of items if it has changed.
+// Updates the badge of the tab. If the player has gained or lost an item, also updates the list.
 void UIPopup_ProfileSelect_Page::SetNoti() {
   const bool haveOwnedIdsChanged = ownedIds_ != GetProfilePartFunctions(profilePart).getOwnedIds();
   if (haveOwnedIdsChanged) ShowOwnedItems();

@@ -62,7 +62,8 @@ void UIPopup_FoodList::Initialize() {
 // Draws the ingredient list in front of this popup, so that the player can see and tap the list.
 void UIPopup_FoodList::OnEnter() {
   if (const UIOutGame_MenuPage_Main* mainPage = UIOutGame_MenuPage_Main::Instance()) {
-    const int orderInFrontOfPopup = UIPopupManager::Instance()->GetCanvas(order).order + 1;
+    const PopupOrder popupLayer = order;
+    const int orderInFrontOfPopup = UIPopupManager::Instance()->GetCanvas(popupLayer).order + 1;
     mainPage->IngredientList().SetCanvasOrder(orderInFrontOfPopup);
   }
   Refresh();
@@ -98,8 +99,8 @@ UIPopup_FoodList_InfiniteItem* UIPopup_FoodList::GetItem(CurrencyType food) {
   if (foundFood == foods.end()) return nullptr;
   const int foodIndex = int(foundFood - foods.begin());
   recycleList->ScrollTo(foodIndex);
-  Object* cell = recycleList->FindRow(foodIndex);
-  return cell ? cell->Get<UIPopup_FoodList_InfiniteItem>() : nullptr;
+  Object* listRow = recycleList->FindRow(foodIndex);
+  return listRow ? listRow->Get<UIPopup_FoodList_InfiniteItem>() : nullptr;
 }
 
 // ---- cards of dishes ----

@@ -42,7 +42,6 @@ void UIPopup_LevelUp::OnEnter(int level, std::function<void()> onConfirmed) {
   btnScale->Play();
 }
 
-// Shows the heroes of the current deck.
 void UIPopup_LevelUp::ShowDeckHeroes() {
   constexpr int firstMergeStep = 1;
   size_t shownHeroCount = 0;

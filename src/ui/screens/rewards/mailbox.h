@@ -37,7 +37,7 @@ class UIPopup_Mailbox : public UIPopup<UIPopup_Mailbox> {
   WIDGET(Object, go_Bottom)
   WIDGET(Object, go_ClaimAll)
   CLICKS(OnClick_ClaimAll)
-  std::vector<MailRewardInfoData> mails_;  // a claimed mail stays until the mailbox is opened again
+  std::vector<MailRewardInfoData> mails_;  // a mail that is claimed now keeps its place until the mailbox closes
 };
 
 class UIPopup_Mailbox_Letter : public UIPopup<UIPopup_Mailbox_Letter> {

@@ -72,10 +72,11 @@ void UIPopup_RewardReceived::Show() {
   constexpr size_t maxSeparateCells = 4;
   const bool mergeEqualItems = std::ranges::any_of(shownRewards.rewards, [](const auto& reward) {
     const auto& [type, rewardIds] = reward;
-    return !Function::IsValueAnAmount(type) && rewardIds.size() > maxSeparateCells &&
+    return !Function::IsCountedCurrency(type) && rewardIds.size() > maxSeparateCells &&
            CountItemsById(rewardIds).size() < rewardIds.size();
   });
-  rewardGrid->Initialize(shownRewards.eventName, mergeEqualItems, mergeEqualItems);
+  const bool mergeEqualHeroes = mergeEqualItems, mergeEqualRelics = mergeEqualItems;
+  rewardGrid->Initialize(shownRewards.eventName, mergeEqualHeroes, mergeEqualRelics);
   rewardGrid->AddDictionary(shownRewards.rewards);
   const std::optional<CosmeticTexts> cosmetic = FindCosmeticTexts(shownRewards.rewards);
   txt_Cosmetic->Owner().SetActive(cosmetic.has_value());
@@ -84,9 +85,9 @@ void UIPopup_RewardReceived::Show() {
   DoubleRewardsButton().SetActive(shownRewards.canDoubleWithAdvert);
   const float secondsUntilRewardsShown = rewardGrid->Show();
   constexpr float extraButtonDelay = 0.2f;
-  for (TweenScale* button : btnScales) {
-    button->startDelay += secondsUntilRewardsShown + extraButtonDelay;
-    button->Play();
+  for (TweenScale* buttonTween : btnScales) {
+    buttonTween->startDelay += secondsUntilRewardsShown + extraButtonDelay;
+    buttonTween->Play();
   }
 }
 

@@ -1,5 +1,5 @@
-// The popup that shows the rewards that the player has just received. If he gets more rewards while the popup is open,
-// they are shown next.
+// Shows the player the rewards that he has just received. Rewards that arrive while the popup is open are shown after
+// it has closed.
 //
 // Don't open the popup directly: use UserResourceManager::SetRewardReceivedPopup.
 #pragma once
@@ -20,9 +20,9 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
 
   // Sets whether the player can watch an advert to double the newest rewards.
   void SetActiveDoubleReward(bool active);
-  void ReplaceGiftPictureWithLayout(
-      const std::string& layout);  // shows this layout above the newest rewards, instead of a gift
-  // Plays the opening animation again. Must be called when a hidden popup becomes visible again.
+  // Shows this layout above the newest rewards, instead of the picture of a gift.
+  void ReplaceGiftPictureWithLayout(const std::string& layout);
+  // Plays the opening animation again. Must be called when the popup was hidden and becomes visible again.
   void ActiveAnimation();
 
  private:

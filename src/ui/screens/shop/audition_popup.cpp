@@ -105,7 +105,7 @@ void UIPopup_HeroRecruit_Special::SetSlot() {
     slots[i].Show(offer->CharacterType, !offer->IsRecruit);
     img_Tiers[i].SetPicture("icon/Tier_" + Name(GetHeroTier(offer->CharacterType)));
   }
-  SetMultiplyRatio(shownMultiplier_);
+  SetMultiplyRatio(shownCardCountMultiplier_);
   RefreshDropRates();
   go_NamePlate->SetActive(false);
   go_Question->SetActive(false);
@@ -114,7 +114,7 @@ void UIPopup_HeroRecruit_Special::SetSlot() {
 }
 
 void UIPopup_HeroRecruit_Special::RefreshDropRates() {
-  const OrderedMap<int, float> ratesBySlotNo = GetSpecialRecruitDropRates(selectedMultiplier_);
+  const OrderedMap<int, float> ratesBySlotNo = GetSpecialRecruitDropRates(selectedCardCountMultiplier_);
   for (size_t i = 0; i < txt_Rates.size(); ++i) {
     const float* rate = ratesBySlotNo.Find(int(i) + 1);
     txt_Rates[i].SetText(rate ? Function::FormatNumber(*rate) + "%" : "");
@@ -122,7 +122,7 @@ void UIPopup_HeroRecruit_Special::RefreshDropRates() {
 }
 
 void UIPopup_HeroRecruit_Special::SetButton() {
-  const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(selectedMultiplier_);
+  const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(selectedCardCountMultiplier_);
   go_ButtonRecruit->SetActive(price.has_value());  // hidden after two heroes were drawn
   txt_Recruit->SetTranslationKey(GetSpecialRecruitCount() > 0 ? "Button_OneMore" : "Button_Recruit");
   if (price && price->amount > 0)
@@ -137,7 +137,7 @@ void UIPopup_HeroRecruit_Special::SetButton() {
 }
 
 void UIPopup_HeroRecruit_Special::OnClick_Multiply(int multiplier) {
-  selectedMultiplier_ = multiplier;
+  selectedCardCountMultiplier_ = multiplier;
   for (size_t i = 0; i < go_EnableMultiply.size(); ++i) {
     const bool isSelected = int(i) + 1 == multiplier;
     go_DisableMultiply[i].SetActive(!isSelected);
@@ -154,17 +154,18 @@ void UIPopup_HeroRecruit_Special::SetMultiplyRatio(float multiplier) {
 }
 
 void UIPopup_HeroRecruit_Special::OnUpdate(float seconds) {
-  // Waits for the end of the animation, because the number of cards would reveal the drawn hero.
+  // Waits for the end of the animation, because the new number of cards would reveal which hero was drawn.
   if (isHeroProgressDirty_ && !isAnimationRunning_) {
     isHeroProgressDirty_ = false;
     for (UIAuditionHero* slot : slots) slot->ShowProgress();
   }
-  const float targetMultiplier = float(selectedMultiplier_);
-  if (shownMultiplier_ == targetMultiplier) return;
+  const float targetMultiplier = float(selectedCardCountMultiplier_);
+  if (shownCardCountMultiplier_ == targetMultiplier) return;
   constexpr float maxMultiplierDifference = 2;  // from multiplier 1 to multiplier 3
   const float maxChange = maxMultiplierDifference * seconds / changeMultiplyTime;
-  shownMultiplier_ = std::clamp(targetMultiplier, shownMultiplier_ - maxChange, shownMultiplier_ + maxChange);
-  SetMultiplyRatio(shownMultiplier_);
+  shownCardCountMultiplier_ =
+      std::clamp(targetMultiplier, shownCardCountMultiplier_ - maxChange, shownCardCountMultiplier_ + maxChange);
+  SetMultiplyRatio(shownCardCountMultiplier_);
 }
 
 void UIPopup_HeroRecruit_Special::OnClick_LevelInfo() {
@@ -190,7 +191,7 @@ void UIPopup_HeroRecruit_Special::OnClick_Pity() {
 
 void UIPopup_HeroRecruit_Special::OnClick_Recruit() {
   if (isAnimationRunning_) return;
-  const std::optional<SpecialRecruitResult> recruitResult = RecruitSpecial(selectedMultiplier_);
+  const std::optional<SpecialRecruitResult> recruitResult = RecruitSpecial(selectedCardCountMultiplier_);
   if (!recruitResult) return;
   if (recruitResult->isNew) newHeroes_.push_back(recruitResult->hero);
   Start(ShowRecruitedHero(*recruitResult));

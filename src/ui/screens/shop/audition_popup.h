@@ -21,8 +21,7 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
   Object& NamePlate() const { return *go_NamePlate; }
 
   float spotlightTime = 5;  // the spotlight moves for at least this many seconds
-  // The player can multiply the price and the number of cards. The displayed numbers then count up or down for this
-  // many seconds.
+  // When the player selects another multiplier, the shown numbers of cards count up or down for this many seconds.
   float changeMultiplyTime = 0.2f;
   FIELDS_AFTER(IUIPopup, spotlightTime, changeMultiplyTime)
 
@@ -69,7 +68,7 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
   WIDGET(Object, go_PityFullObjects)
   WIDGET(GaugeFillAnimation, gauge_Pity)
   WIDGET(Object, Shadow)
-  WIDGET(Object, go_Question)
+  WIDGET(Object, go_Question)  // a text that asks which hero will be drawn
   WIDGET(Object, go_NamePlate)
   WIDGET(Label, txt_CharacterName)
   WIDGET(Label, txt_Gain)
@@ -79,8 +78,8 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
          OnClick_ContinueGotcha)
 
   Widget<Object> closeButton_{this, "CloseButton"};
-  int selectedMultiplier_ = 1;
-  float shownMultiplier_ = 1;  // changes smoothly to selectedMultiplier_
+  int selectedCardCountMultiplier_ = 1;
+  float shownCardCountMultiplier_ = 1;  // changes smoothly to selectedCardCountMultiplier_
   std::vector<CharacterType> newHeroes_;
   bool isAnimationRunning_ = false, isSkipped_ = false, isTapped_ = false, isHeroProgressDirty_ = false;
 };

@@ -33,7 +33,7 @@ class UIPopup_CrystalStarJar : public UIPopup<UIPopup_CrystalStarJar> {
   WIDGET(Object, go_Time)
   WIDGET(UITimeLeft, txt_Time)
   WIDGET(Label, txt_Description)
-  WIDGETS(Object, go_StepObjects)
+  WIDGETS(Object, go_StepObjects)  // one object for each fill stage of the jar
   WIDGET(GaugeFillAnimation, gaugeFillAnimation)
   WIDGET(GaugeFillAnimation, gaugeFillAnimation_Back)
   WIDGET(Label, txt_CurrentAmount)

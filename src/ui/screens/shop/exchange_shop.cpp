@@ -26,8 +26,8 @@ const TableExchangeData* FindExchangeData(int page, int exchangeNo) {
 
 CurrencyType GetHeroCardType(Tier tier) { return CurrencyType(int(CurrencyType::Hero_Card_Normal) + int(tier)); }
 
-// Returns the reward of an exchange. If it is a hero card, but all heroes of its tier are fully awakened, returns a
-// soul stone instead.
+// Returns the reward of an exchange. If the reward is a hero card, but all heroes of its tier are fully awakened,
+// returns a soul stone instead.
 CurrencyType GetRewardType(const TableExchangeData& row) {
   const CurrencyType rewardType = row.RewardType01;
   const bool givesSoulStones = Function::IsHeroCard(rewardType) && OffersOnlyFullyAwakeHeroes(row.Page, row.No);
@@ -103,7 +103,7 @@ void UIPopup_ExchangeShop::RefreshPage() {
       hasAffordableExchange[size_t(row->page - 1)] = true;
   }
   for (size_t i = 0; i < Tabs.size(); ++i) Tabs[i].Find("go_Noties")->SetActive(hasAffordableExchange[i]);
-  txt_Surprise->SetTranslationKey(GetMysteryRewardTextKey());
+  txt_Surprise->SetTranslationKey(GetSurpriseTextKey());
   txt_Count->SetText(std::to_string(exchangeCount_));
   go_Prev->SetActive(!isExchangeAnimationRunning_ && exchangeCount_ > 1);
   go_Next->SetActive(!isExchangeAnimationRunning_ && exchangeCount_ < maxCount);
@@ -132,7 +132,7 @@ void UIPopup_ExchangeShop::OnClick_Exchange(int exchangeNo) {
 void UIPopup_ExchangeShop::StartExchange(int exchangeNo, int count, CharacterType selectedHero) {
   const TableExchangeData* row = isExchangeAnimationRunning_ ? nullptr : FindExchangeData(currentPage_, exchangeNo);
   if (!row) return;
-  // Before the payment, because the payment calls RefreshPage, which would change exchangeCount_.
+  // Must be true before the payment. Otherwise RefreshPage, which the payment calls, would change exchangeCount_.
   isExchangeAnimationRunning_ = true;
   const std::optional<ExchangeResult> exchangeResult = Exchange(currentPage_, exchangeNo, count, selectedHero);
   if (!exchangeResult) {
@@ -154,9 +154,11 @@ void UIPopup_ExchangeShop::StartExchange(int exchangeNo, int count, CharacterTyp
 
 void UIPopup_ExchangeShop::ShowPriceAndReward(CurrencyType priceType, CurrencyType rewardType,
                                               const std::string& amount) {
-  img_Ingredients->SetPicture(SpriteManager::GetSprite(priceType));
-  img_Results->SetPicture(SpriteManager::GetSprite(rewardType));
-  txt_Results->SetText(amount.empty() ? "" : "×" + amount);
+  Image &priceIcon = *img_Ingredients, &rewardIcon = *img_Results;
+  Label& rewardAmount = *txt_Results;
+  priceIcon.SetPicture(SpriteManager::GetSprite(priceType));
+  rewardIcon.SetPicture(SpriteManager::GetSprite(rewardType));
+  rewardAmount.SetText(amount.empty() ? "" : "×" + amount);
 }
 
 void UIPopup_ExchangeShop::OpenNewHeroPopup() {

@@ -11,7 +11,7 @@
 // One exchange: its price, its rewards, and the button that starts it.
 class UIExchangeRow : public UIPart {
  public:
-  void Refresh(bool isExchangeAnimationRunning, int count = 1);  // `count`: the number of exchanges
+  void Refresh(bool isExchangeAnimationRunning, int exchangeCount = 1);
   bool CanPay() const { return GetAffordableExchangeCount(page, exchangeNo) > 0; }
 
   int page = 1, exchangeNo = 1;
@@ -56,10 +56,10 @@ class UIPopup_ExchangeShop : public UIPopup<UIPopup_ExchangeShop> {
   CLICKS(SetPage, OnClick_Exchange, OnClick_Prev, OnClick_Next)
 
   int currentPage_ = 1;
-  int exchangeCount_ = 1;                    // how often the exchange of page 3 is made at once
-  bool isExchangeAnimationRunning_ = false;  // an exchange is being animated
-  bool isNewHeroPopupOpen_ = false;          // the popup that introduces the new hero is open
-  ExchangeResult shownExchangeResult_;       // the result of the exchange that is being animated
+  int exchangeCount_ = 1;  // how often the exchange of page 3 is made at once
+  bool isExchangeAnimationRunning_ = false;
+  bool isNewHeroPopupOpen_ = false;
+  ExchangeResult shownExchangeResult_;  // the result of the exchange that is being animated
   CurrencyType priceType_ = CurrencyType::None;
   // New heroes from random exchanges. When the popup closes, the player gets offers for these heroes.
   std::vector<CharacterType> newHeroes_;

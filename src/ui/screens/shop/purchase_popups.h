@@ -8,7 +8,7 @@
 #include "foundation/values/big_integer.h"
 #include "ui/frame/popup.h"
 
-// Asks the player to confirm a purchase. If he confirms, calls `onPurchase`, which must deduct the price.
+// If the player confirms the purchase, calls `onPurchase`, which must deduct the price.
 class UIPopup_PurchaseCheck : public UIPopup<UIPopup_PurchaseCheck> {
  public:
   void OnEnter(CurrencyType currency, BigInteger amount, std::function<void()> onPurchase = {});

@@ -18,7 +18,7 @@ POPUP(UIPopup_HeroRecruit_GotchaTable)
 using enum CurrencyType;
 
 namespace {
-// Returns the chance of a tier in percent. For the audition, returns the chance that an offered hero has this tier.
+// Returns the chance to draw this tier, in percent. For the audition, this is the chance to see it in an offer.
 float GetTierDropRate(CurrencyType recruitType, Tier tier) {
   const Table_Shop& table = *Table_Shop::Instance();
   const bool isAudition = recruitType == Hero_Special || recruitType == Hero_Special2;

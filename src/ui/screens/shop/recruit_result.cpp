@@ -21,8 +21,8 @@ using enum CurrencyType;
 namespace {
 constexpr float secondsBetweenCards = 0.3f;
 // The card of a legendary hero is large at first, and then shrinks to its normal size.
-constexpr float legendShrinkStartTime = 0.2f;      // seconds until the card begins to shrink
-constexpr float legendShrinkEndTime = 0.27f;       // seconds until the card has its normal size
+constexpr float legendCardShrinkStartTime = 0.2f;  // seconds until the card begins to shrink
+constexpr float legendCardShrinkEndTime = 0.27f;   // seconds until the card has its normal size
 constexpr float pausedSpeed = 0, normalSpeed = 1;  // speeds of RecruitAnimation
 }  // namespace
 
@@ -79,7 +79,7 @@ void UIPopup_HeroRecruitResult::CreateCards(const std::vector<CharacterType>& he
   constexpr float maxFullSizeRows = 3;
   m_content->SetScale(cardCount == 1 ? 1.7f : std::min(1.f, maxFullSizeRows / float(rowCount)));
   int cardIndex = 0;
-  legendTweens_.clear();
+  legendCardTweens_.clear();
   for (int rowIndex = 0; rowIndex < rowCount; ++rowIndex) {
     const int endIndex =
         (2 * (rowIndex + 1) * cardCount + rowCount) / (2 * rowCount);  // rounded to the nearest integer
@@ -89,7 +89,7 @@ void UIPopup_HeroRecruitResult::CreateCards(const std::vector<CharacterType>& he
       const float delaySeconds = cardCount == 1 ? 0 : secondsBetweenCards * float(cardIndex + 1);
       UIItem_Slot_Hero_Currency& card = CreateCard(cardRow, delaySeconds, GetHeroTier(hero) == Tier::Legend);
       if (GetHeroTier(hero) == Tier::Legend) {
-        if (cardCount > 1) legendTweens_.emplace_back(*card.Owner().Parent()->Get<TweenScale>());
+        if (cardCount > 1) legendCardTweens_.emplace_back(*card.Owner().Parent()->Get<TweenScale>());
         constexpr bool newNoti = true;
         card.Initialize(HeroPiece_Legend, newNoti);
         card.SetTextCount(1);
@@ -110,7 +110,7 @@ void UIPopup_HeroRecruitResult::CreateCards(const std::vector<CharacterType>& he
       card.SetChange(Contains(soulStones, cardIndex), secondsUntilAllShown + 0.8f);
     }
   }
-  for (const auto& legendTween : legendTweens_) PrepareLegendReveal(*legendTween);
+  for (const auto& legendCardTween : legendCardTweens_) PrepareLegendReveal(*legendCardTween);
 }
 
 UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::CreateCard(Object& cardRow, float delaySeconds, bool isLegend) {
@@ -143,7 +143,7 @@ void UIPopup_HeroRecruitResult::PrepareLegendReveal(const Tween& cardTween) {
   Object& light = CreateObject("layouts/cells/legend-light", *go_Lights);
   Box::GetOrAdd(light).SetPosition(cardOffset);
   TweenScale& growTween = GetOrAddComponent<TweenScale>(light);
-  growTween.startDelay = cardTween.startDelay + legendShrinkEndTime;
+  growTween.startDelay = cardTween.startDelay + legendCardShrinkEndTime;
   growTween.Play();
 }
 
@@ -198,6 +198,6 @@ void UIPopup_HeroRecruitResult::Skip() {
   SoundManager::ActiveSound(SoundType::OutGame_TADA);
   SkipAnimations(Owner());
   // Lets all legend cards shrink now, because several enlarged cards would cover each other.
-  for (const auto& legendTween : legendTweens_)
-    if (legendTween) legendTween->curTime = std::max(legendTween->curTime, legendShrinkStartTime);
+  for (const auto& legendCardTween : legendCardTweens_)
+    if (legendCardTween) legendCardTween->curTime = std::max(legendCardTween->curTime, legendCardShrinkStartTime);
 }

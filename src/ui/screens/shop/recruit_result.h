@@ -42,8 +42,8 @@ class UIPopup_HeroRecruitResult : public UIPopup<UIPopup_HeroRecruitResult> {
 
   CurrencyType paidTicket_ = CurrencyType::None;
   std::vector<CharacterType> newHeroes_;
-  std::vector<CharacterType> allNewHeroes_;  // the new heroes of all recruitments since the popup was opened
-  std::vector<Handle<Tween>> legendTweens_;  // enlarge the cards of legends; empty if there is only one card
-  size_t introducedHeroCount_ = 0;           // how many of the newHeroes_ were introduced
-  bool isNewHeroPopupOpen_ = false;          // whether the popup of a new hero is open
+  std::vector<CharacterType> allNewHeroes_;      // the new heroes of all recruitments since the popup was opened
+  std::vector<Handle<Tween>> legendCardTweens_;  // enlarge the cards of legends; empty if there is only one card
+  size_t introducedHeroCount_ = 0;               // how many of the newHeroes_ were introduced
+  bool isNewHeroPopupOpen_ = false;
 };

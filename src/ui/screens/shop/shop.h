@@ -35,7 +35,7 @@ class UIOutGame_Shop_Page : public UIPageController_Item {
   void SetPage(int page) override;
   void Refresh() override;
   void SetNoti() override { UIPageController_Item::SetNoti(HasShopBadge(ShopPage(PageNo))); }
-  void OnFocus(const Object& target);  // scrolls smoothly to `target`, until the player himself scrolls
+  void OnFocus(const Object& target);  // scrolls smoothly to `target`, but stops if the player scrolls
 
   // Stops or allows the scrolling of this tab.
   void SetLockScroll(bool isLocked) { Owner().Get<Scroll>()->SetEnabled(!isLocked); }

@@ -303,8 +303,9 @@ void UIItem_Shop_DailySecretShop::Refresh() {
   txt_ResetCount_Currency->SetText(
       FormatText("{0}/{1}", shop.ResetCount_Currency, config.DailyShopResetCount_Currency));
   Price->Show(config.DailyShopResetCount_CurrenyType, config.DailyShopResetCount_Currency_Value);
-  ByAdvert->SetEnabled(shop.ResetCount_Ads > 0);
-  ByMoney->SetEnabled(shop.ResetCount_Currency > 0);
+  Button &resetByAdvertButton = *ByAdvert, &resetByCurrencyButton = *ByMoney;
+  resetByAdvertButton.SetEnabled(shop.ResetCount_Ads > 0);
+  resetByCurrencyButton.SetEnabled(shop.ResetCount_Currency > 0);
 }
 
 void UIItem_Shop_DailySecretShop::OnClick_Reset_Ads() {

@@ -17,7 +17,7 @@ class ShopItem : public UIPart {
  protected:
   void OnCreated() override;  // an override must call this function
 };
-void CallOnEnterOfShopItems(const Object& screen);  // calls OnEnter of all ShopItems in `screen`
+void CallOnEnterOfShopItems(const Object& screen);
 
 // Shows a reward of an offer: a hero, a relic, or an amount of a currency. If a hero needs no more cards, shows soul
 // stones instead.
@@ -37,7 +37,7 @@ class UIItem_Shop_Reward : public UICurrency {
   OPTIONAL_WIDGET(Label, txt_Currency)
   CurrencyType offeredType_ = CurrencyType::None;  // the type in the offer
   CurrencyType shownType_ = CurrencyType::None;    // Hero, Relic, or the type of a currency, such as a soul stone
-  int heroOrRelicId_ = 0;                          // ID of the hero or relic
+  int heroOrRelicId_ = 0;
   std::vector<BigInteger> rewardEntries_;
 };
 
@@ -65,7 +65,7 @@ class UIItem_Shop_Package : public ShopItem {
   void Refresh() override;
 
   std::string shopID;
-  bool needsLevel = false;                         // needs the player's level in the column Condition
+  bool needsLevel = false;                         // the player must have reached the level in the column Condition
   StageType dungeonType = StageType::Normal;       // this dungeon must be open
   CurrencyType mainItemType = CurrencyType::None;  // the player must have owned this currency at some time
   TutorialType tutorial = TutorialType::None;      // this tutorial must be done
@@ -91,8 +91,7 @@ class UIItem_Shop_Package : public ShopItem {
   CLICKS(OnClick_Buy)
 };
 
-// The section with the limited-time offers. Shows a package for each offer that is active now. The newest offer is
-// last.
+// The section with the limited-time offers. Shows a package for each active offer, sorted by end time.
 class UIOutGame_Shop_Content_HeroAllinone : public ShopItem {
  public:
   void Refresh() override;
@@ -119,7 +118,8 @@ class UIItem_Shop_SlotItem_DailyShop : public ShopItem {
   CLICKS(OnClick_Buy)
 };
 
-// Shows the time until the daily shop gets new offers. The player can also replace the offers at once with two buttons.
+// Shows the time until the daily shop gets new offers. Two buttons replace the offers at once: one for watching
+// an advert, the other for a currency.
 class UIItem_Shop_DailySecretShop : public ShopItem {
  public:
   void Refresh() override;

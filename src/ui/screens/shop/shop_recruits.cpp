@@ -124,7 +124,7 @@ std::string FormatPercent(float percent) {
   return text + "%";
 }
 
-std::string GetMysteryRewardTextKey() {
+std::string GetSurpriseTextKey() {
   constexpr int randomHeroPage = 1, firstExchangeNo = 1;
   return OffersOnlyFullyAwakeHeroes(randomHeroPage, firstExchangeNo) ? "Desc_Exchange_01_Full" : "Desc_Exchange_01";
 }
@@ -148,8 +148,8 @@ void UIAuditionHero::Show(CharacterType hero, bool isAvailable) {
   SetLight(isAvailable);
   SetCovered(!isAvailable);
   // Skips the animation that SetCovered has started.
-  ClipPlayer& lidAnimation = *Owner().Get<ClipPlayer>();
-  lidAnimation.JumpTo(lidAnimation.GetCurrentClip()->length);
+  ClipPlayer& coverAnimation = *Owner().Get<ClipPlayer>();
+  coverAnimation.JumpTo(coverAnimation.GetCurrentClip()->length);
   Cover->SetActive(!isAvailable);
   isHeroVisible_ = isAvailable && !isLegend;
   ShowProgress();
@@ -241,7 +241,7 @@ void UIItem_Shop_Exchange::OnCreated() {
 }
 
 void UIItem_Shop_Exchange::Refresh() {
-  txt_Surprise->SetTranslationKey(GetMysteryRewardTextKey());
+  txt_Surprise->SetTranslationKey(GetSurpriseTextKey());
   go_Noti->SetActive(CanAffordAnyExchange());
 }
 

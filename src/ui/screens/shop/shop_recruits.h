@@ -11,10 +11,10 @@ std::string GetRecruitTitleKey(CurrencyType recruitType);  // for Translate
 // Returns a text with the number of draws until a guaranteed reward. Without a guarantee, the text is empty.
 std::string MakePityText(CurrencyType recruitType);
 std::string FormatPercent(float percent);  // "14.5%", "2%"
-// Returns the translation key for the random reward of the Miracle Box.
-std::string GetMysteryRewardTextKey();
+// Returns the translation key of the text about the random reward of the Miracle Box.
+std::string GetSurpriseTextKey();
 
-// Sells random heroes or relics. The button offers as many draws as the player can pay for.
+// Sells random heroes or relics. The button shows the largest offer that the player can pay for.
 class UIItem_Shop_Gotcha : public ShopItem {
  public:
   struct SetItem {
@@ -46,13 +46,13 @@ class UIItem_Shop_Gotcha : public ShopItem {
   CLICKS(OnClick_Buy, OnClick_Info)
 };
 
-// Shows one of the three heroes of the audition. A lid covers a hero who was already recruited.
+// Shows one of the three heroes of the audition. A cover hides a hero who was already recruited.
 class UIAuditionHero : public UIPart {
  public:
   void Show(CharacterType hero, bool isAvailable);  // `isAvailable`: the player can still recruit the hero
   void ShowProgress();                              // shows the player's progress with this hero
   void ShowCurrency(CurrencyType type);             // shows a currency instead of the hero
-  void SetCovered(bool isCovered);                  // closes or removes the lid with an animation
+  void SetCovered(bool isCovered);                  // closes or opens the cover with an animation
   void SetLight(bool isLit);
   void Cheer();
   void OnClick_Slot();  // opens the details of the hero or the pieces

@@ -76,7 +76,7 @@ class UIPopup_ChapterSelect : public UIPopup<UIPopup_ChapterSelect> {
   UIPopup_ChapterSelect_Item* selectedItem_ = nullptr;
 };
 
-// The popup that presents a newly unlocked chapter, with its diner and its last stage.
+// The popup that presents a newly unlocked chapter. It shows the chapter's diner, and the picture of its last stage.
 class UIPopup_ChapterSelect_New : public UIPopup<UIPopup_ChapterSelect_New> {
  public:
   void OnEnter(int chapter);

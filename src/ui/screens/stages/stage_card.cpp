@@ -62,7 +62,7 @@ void UIPopup_StageList_ListItem::Show(int chapter, int stage) {
   StagePicture->SetAnimationsPaused(!isOpen);
   go_Lock->SetActive(!isOpen);
   const bool isCleared = isOpen && UserDataManager::IsClearStage(chapter, stage);
-  constexpr int fullWallHealthPercent = 100;  // percent
+  constexpr int fullWallHealthPercent = 100;
   const bool isPerfect = isCleared && StageRewards::GetBestWallHealthPercent(chapter, stage) >= fullWallHealthPercent;
   go_NormalClear->SetActive(isCleared && !isPerfect);
   go_PerfectClear->SetActive(isPerfect);
