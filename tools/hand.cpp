@@ -80,7 +80,7 @@ class CommandPlayer {
     if (name == "write" && std::getline(words >> std::ws, first)) return Input::Get().PostText(first), Wait(0.1);
     if (name == "wait" && words >> seconds)
       return seconds >= 0 && seconds <= day ? Wait(seconds) : "this time is invalid";
-    if (name == "picture" && words >> first) return SavePicture(recorder_.Draw(), first);
+    if (name == "picture" && words >> first) return SavePictureOrGetError(recorder_.Draw(), first);
     if (name == "record" && words >> first >> seconds >> interval && interval > 0) {
       if (seconds / interval > maxPictures) return "these would be too many pictures";
       std::vector<Pixels> pictures;
@@ -88,7 +88,7 @@ class CommandPlayer {
         if (const std::string error = Wait(interval); !error.empty()) return error;
         pictures.push_back(recorder_.Draw());
       }
-      return pictures.empty() ? "this time is invalid" : SavePicture(SceneRecorder::Join(pictures), first);
+      return pictures.empty() ? "this time is invalid" : SavePictureOrGetError(SceneRecorder::Join(pictures), first);
     }
     if (name == "quit") return world_.Quit(), "";
     if (name == "bot" && words >> seconds) {

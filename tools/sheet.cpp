@@ -139,6 +139,6 @@ int main(int count, char** arguments) {
       },
       options.background);
   errors.ExitIfAny();
-  if (const std::string error = SavePicture(pixels, options.out); !error.empty())
+  if (const std::string error = SavePictureOrGetError(pixels, options.out); !error.empty())
     Fail(fmt::format("{} can't be written: {}", options.out, error));
 }

@@ -280,7 +280,7 @@ int main(int count, char** arguments) {
   }
   errors.ExitIfAny();
   if (const std::string error =
-          SavePicture(pictures.size() == 1 ? pictures[0] : SceneRecorder::Join(pictures), options.out);
+          SavePictureOrGetError(pictures.size() == 1 ? pictures[0] : SceneRecorder::Join(pictures), options.out);
       !error.empty())
     Fail(fmt::format("{} can't be written: {}", options.out, error));
 }

@@ -28,13 +28,13 @@ class Effect_Resource_Spread : public Effect {
  protected:
   void StartBurst(Vec2 start, Vec2 offset);
   void OnUpdate(float seconds) override;
-  void StartLastPhase() { phase_ = Phase::Last, phaseSeconds_ = 0; }
-  virtual void UpdateLastPhase(float seconds);  // called in each frame after `waitTime`
+  void StartDisappearing() { phase_ = Phase::Disappear, phaseSeconds_ = 0; }
+  virtual void UpdateDisappearing(float seconds);  // called in each frame after `waitTime`; shrinks the icon
 
   float phaseSeconds_ = 0;  // seconds since the current phase began
 
  private:
-  enum class Phase { Burst, Wait, Last };
+  enum class Phase { Burst, Wait, Disappear };
   Phase phase_ = Phase::Burst;
   Vec2 startPosition_, landingPosition_;
 };
@@ -58,7 +58,7 @@ class Effect_Resource_SpreadFly : public Effect_Resource_Spread {
 
  protected:
   void OnUpdate(float seconds) override;
-  void UpdateLastPhase(float seconds) override;
+  void UpdateDisappearing(float seconds) override;
 
  private:
   ::CurrencyType currencyType_ = ::CurrencyType::None;

@@ -18,8 +18,8 @@ struct DamageColorData {
   FIELDS(Type, TextColor)
 };
 
-// A damage number that jumps up and fades out. A new number doesn't cover other visible numbers. Call HasTooManyNumbers
-// before you show a number, because players can read only a few at a time.
+// A damage number that jumps up and fades out. New numbers appear beside or above visible numbers, not on them. Call
+// HasTooManyNumbers before you show a number, because players can read only a few at a time.
 class Effect_DamageText : public Effect {
  public:
   Ref<TextVisual> damageText;

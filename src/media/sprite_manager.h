@@ -1,4 +1,4 @@
-// Returns the names of pictures, and colors, for currencies, heroes, monsters and other ids.
+// Returns the picture names and the colors of currencies, heroes, monsters and other ids.
 //
 // The name of a picture is made from the id. So a new hero or item needs a picture with the right name, but no code.
 // assets/art/README.md tells how to draw one. The names are:
@@ -43,7 +43,7 @@ class SpriteManager : public SceneSingleton<SpriteManager> {
   static std::string GetDebuffSprite(DebuffType type);
   static std::string GetRankTrophyIcon(int rank);
   static std::string GetBoxRewardImage(const std::string& name) { return name.empty() ? "" : "icon/" + name; }
-  // Returns the picture of a hero at this step, from 1 to 3. If `step` is -2, returns only the head.
+  // Returns the picture of a hero at step 1, 2 or 3. If `step` is -2, returns the picture of his head.
   static std::string GetCharacterSprite(CharacterType characterType, int step);
   // Returns the picture of a monster's head. The monster of the stone dungeon looks different for each hero stone.
   static std::string GetPortraitSprite(MonsterType monsterType, CurrencyType selectedStone = CurrencyType::None);
@@ -53,8 +53,8 @@ class SpriteManager : public SceneSingleton<SpriteManager> {
   // ---- profiles of players ----
   // These functions allow unknown ids, because other players may use a newer version of the game.
   static void GetProfileSprite(const std::string& profileId, Image& imageToChange);  // legendary heroes are animated
-  static void GetProfileFrame(const std::string& frameId,
-                              Image& imageToChange);  // hides the image if there is no frame
+  // Hides the image if there is no frame.
+  static void GetProfileFrame(const std::string& frameId, Image& imageToChange);
   static Color GetProfileSpriteBGColor(const std::string& profileId);
   static void GetNameEffect(const std::string& nameEffectId, Label& labelToChange);
 

@@ -25,7 +25,7 @@ constexpr int maxParallelDownloads = 4;
 constexpr size_t maxTableBytes = 8 << 20;  // about ten times the present size of all tables
 // This file contains the hash of a new asset pack until the game has started with this pack. If the start fails, the
 // file remains, and the game doesn't use this pack again.
-constexpr const char* untestedPackHashFileName = "on-trial";
+constexpr const char* packOnTrialFileName = "on-trial";
 
 bool IsSafeFileName(std::string_view name) {
   return !name.empty() && name.size() <= 64 &&
@@ -63,7 +63,7 @@ void SendReport(const std::string& logLine, int logType) {
 void RemoveOldPacks(const std::vector<AssetBundleManager::Pack>& currentPacks) {
   const auto isNeeded = [&](const std::string& fileName) {
     return std::ranges::any_of(currentPacks, [&](const auto& pack) {
-      return fileName == pack.name || fileName == GetCachedPackName(pack) || fileName == untestedPackHashFileName;
+      return fileName == pack.name || fileName == GetCachedPackName(pack) || fileName == packOnTrialFileName;
     });
   };
   std::error_code error;
@@ -148,10 +148,10 @@ void AssetBundleManager::DownloadOrReadFile(const Setting<const char*>& addressS
       settings.Value(settings.Has(addressSetting.name) ? addressSetting : GameSettings::bundleInfoURL);
   if (address.ends_with('/')) address.pop_back();
   address += std::string(isTestMode_ ? "/test" : "") + "/aos/" + std::string(appVersion) + "/" + path;
-  const bool isUnencrypted = address.starts_with("http://"), isEncrypted = address.starts_with("https://");
-  const bool isFilePath = !isUnencrypted && !isEncrypted;
+  const bool isHttp = address.starts_with("http://"), isHttps = address.starts_with("https://");
+  const bool isFilePath = !isHttp && !isHttps;
   if (isFilePath) return onDownloaded(ReadFile(address));
-  if (isUnencrypted && !Http::IsAddressOfThisComputer(address)) {
+  if (isHttp && !Http::IsAddressOfThisComputer(address)) {
     LogWarning("{}: packs only come by https", addressSetting.name);
     return onDownloaded(std::nullopt);
   }
@@ -216,11 +216,11 @@ void AssetBundleManager::LoadPack(const Pack& pack) {
 }
 
 void AssetBundleManager::InstallTables(const std::string& bytes) {
-  const std::string untestedPackHashFile = GetCachePath("packs/") + untestedPackHashFileName, hash = HashOf(bytes);
-  if (!isNewPackUntested_ && ReadFile(untestedPackHashFile) == hash)
+  const std::string packOnTrialFile = GetCachePath("packs/") + packOnTrialFileName, hash = HashOf(bytes);
+  if (!isNewPackOnTrial_ && ReadFile(packOnTrialFile) == hash)
     return LogWarning("The last start with this table pack never finished, so the built-in tables are used");
-  isNewPackUntested_ = true;
-  WriteFile(untestedPackHashFile, hash);
+  isNewPackOnTrial_ = true;
+  WriteFile(packOnTrialFile, hash);
   const auto text = Ungzip(bytes, maxTableBytes);
   const auto file = text ? DataFile::Parse(*text, "table pack", DataSource::Save) : nullptr;
   Files files;
@@ -244,12 +244,12 @@ void AssetBundleManager::InstallTables(const std::string& bytes) {
   Log("AssetBundle Success table");
 }
 
-// Deletes the file `untestedPackHashFileName`, so that the game uses the new pack again at the next start. Also called
-// if the player closes the game while it starts, because then the pack isn't to blame.
+// Deletes the file `packOnTrialFileName`, so that the game uses the new pack again at the next start. Also called if
+// the player closes the game while it starts, because then the pack isn't to blame.
 void AssetBundleManager::MarkNewPackAsWorking() {
-  const bool wasUntested = std::exchange(isNewPackUntested_, false);
+  const bool wasOnTrial = std::exchange(isNewPackOnTrial_, false);
   std::error_code ignoredError;
-  if (wasUntested) std::filesystem::remove(GetCachePath("packs/") + untestedPackHashFileName, ignoredError);
+  if (wasOnTrial) std::filesystem::remove(GetCachePath("packs/") + packOnTrialFileName, ignoredError);
 }
 
 void AssetBundleManager::OnPaused(bool paused) {

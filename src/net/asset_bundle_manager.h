@@ -76,6 +76,6 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
   std::deque<Pack> queuedPacks_;
   int loadingPackCount_ = 0;
   bool hasTimedOut_ = false, isTestMode_ = false;
-  bool isNewPackUntested_ = false;  // whether the game is just starting with a new pack
-  std::string tableFolder_;         // the tables of the pack; empty if the built-in tables are used
+  bool isNewPackOnTrial_ = false;  // whether the game is just starting with a new pack
+  std::string tableFolder_;        // the tables of the pack; empty if the built-in tables are used
 };

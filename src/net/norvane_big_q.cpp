@@ -35,7 +35,7 @@ bool ShouldSendLog() {
   return isChosenAtRandom && hasKey;
 }
 
-// Sends a row for a table of the analytics server. If the server refuses the row, logs an error that contains `caller`.
+// Sends a row for a table of the analytics server. If the server refuses the row, logs an error with `callerName`.
 void SendLogRow(const char* callerName, const char* tableName, Http::Form columns) {
   const UserStatData& stats = UserDataManager::UserStatData;
   columns.insert(columns.end(), {{"credential", Settings::Get().Value(GameSettings::warehouseKey)},

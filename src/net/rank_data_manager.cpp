@@ -122,9 +122,9 @@ void GrantClaimedRiftRewards(const RiftRankState& week) {
   }
 }
 
-// Handles points that the player has won without a server. If the week of these points is over, he gets the rewards by
-// mail. Otherwise, the points are sent to the server.
-void ClaimOrQueuePointsWonWithoutServer(const RiftRankState& week) {
+// Local points are points that the player has won without a server. If their week is over, he gets its rewards by mail.
+// Otherwise, the game sends the points to the server.
+void MailRewardsOrQueueLocalPoints(const RiftRankState& week) {
   UserRiftData& rift = Rift();
   if (rift.AlonePoint == 0 || rift.WeekNo == week.prevWeekNo) return;
   const bool isWeekOfPointsOver = rift.WeekNo > 0 && rift.WeekNo < week.weekNo,
@@ -137,14 +137,14 @@ void ClaimOrQueuePointsWonWithoutServer(const RiftRankState& week) {
 
 // Returns the HTTP header "Won": the number of the rift week, and the points that the player won in each session.
 std::string ListPointsWonInEachSession() {
-  std::string header = std::to_string(Rift().UnsentWeekNo);
+  std::string pointsBySession = std::to_string(Rift().UnsentWeekNo);
   BigInteger maxRemainingPoints = maxPointsPerRequest;
   for (const RiftSessionPoints& session : Rift().GainList) {
     const BigInteger points = std::min(session.Point, maxRemainingPoints);
-    header += fmt::format(" {} {}", session.No, points.ToString());
+    pointsBySession += fmt::format(" {} {}", session.No, points.ToString());
     maxRemainingPoints -= points;
   }
-  return header;
+  return pointsBySession;
 }
 
 // Whether the response tells the player's total score. Some servers refuse the request if the player has no points.
@@ -271,7 +271,7 @@ void RankDataManager::ApplyRiftWeek(const RiftRankState& week) {
   // week.
   if (week.GetRemainTime() < 0) currentState.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute;
   GrantClaimedRiftRewards(week);
-  if (HasServer(Server::Rift)) ClaimOrQueuePointsWonWithoutServer(week);
+  if (HasServer(Server::Rift)) MailRewardsOrQueueLocalPoints(week);
   UserRiftData& rift = Rift();
   if (rift.WeekNo != week.weekNo && week.prevWeekNo < 1) rift.ResetWeekInfo(week.weekNo);
   riftStateUpdateNotification.Emit();
@@ -336,7 +336,7 @@ void RankDataManager::RequestRiftSendScore(int weekNo, const BigInteger& score,
 
 void RankDataManager::SendRiftPoints(std::function<void(RankScore)> onResponse) {
   scoreCallbacks_.push_back(std::move(onResponse));
-  if (scoreCallbacks_.size() == 1) CheckServerTotalAndSendPoints();  // otherwise they are being sent already
+  if (scoreCallbacks_.size() == 1) CheckServerTotalAndSendPoints();  // otherwise the points are already being sent
 }
 
 void RankDataManager::CheckServerTotalAndSendPoints() {
@@ -411,7 +411,7 @@ void RankDataManager::SendPointsAndRefreshRiftRank(std::function<void()> onDone)
 
 void RankDataManager::SendTowerFloors(std::function<void(RankScore)> onResponse) {
   floorsCallbacks_.push_back(std::move(onResponse));
-  if (floorsCallbacks_.size() > 1) return;  // they are being sent already
+  if (floorsCallbacks_.size() > 1) return;  // the floors are already being sent
   const auto endRequest = [this](RankScore score) {
     isTowerLeaderboardUpToDate_ = score.outcome == Outcome::Done;
     if (isTowerLeaderboardUpToDate_ && HasServer(Server::TowerLeaderboard))

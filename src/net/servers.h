@@ -19,9 +19,9 @@
 //
 // A request may reach the server late, after newer requests. Such a request must not change anything. So before the
 // game changes a save, a device or an account on a server, it requests the present state. The response contains the
-// number of the next change. The game sends this number in the header "Turn" of the change. The server of tools/server
-// refuses a change if its number is older than that of the last change. Other servers send no number and ignore the
-// header.
+// next sequence number. The game sends this number in the header "Turn" of the change. The server of tools/server
+// refuses a change if its sequence number is lower than that of the last change. Other servers send no number and
+// ignore the header.
 #pragma once
 
 #include <functional>

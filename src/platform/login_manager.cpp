@@ -81,10 +81,10 @@ void PlatformLoginManager::Initialize() {
 }
 
 template <class T>
-void PlatformLoginManager::CheckOnServerIfPossible(const RequestReplacement<T>& replacementCheck,
-                                                   Routine (PlatformLoginManager::*serverCheck)(std::function<void(T)>),
-                                                   const std::function<void(T)>& onResult) {
-  if (replacementCheck) return replacementCheck.request(onResult);
+void PlatformLoginManager::RunServerCheckIfPossible(
+    const FakeRequest<T>& fakeCheck, Routine (PlatformLoginManager::*serverCheck)(std::function<void(T)>),
+    const std::function<void(T)>& onResult) {
+  if (fakeCheck) return fakeCheck.request(onResult);
   const bool canAskServer = Network::isConnected && AreAccountsAvailable();
   if (canAskServer) return (void)Start((this->*serverCheck)(onResult));
   const T resultWithoutCheck = AreAccountsAvailable() ? T::NoResponse : T::Done;
@@ -96,13 +96,13 @@ void PlatformLoginManager::CheckOnServerIfPossible(const RequestReplacement<T>& 
 }
 
 void PlatformLoginManager::CheckPlatformLogin(Callback callback) {
-  CheckOnServerIfPossible(checkLogin, &PlatformLoginManager::CheckLogin, callback);
+  RunServerCheckIfPossible(checkLogin, &PlatformLoginManager::CheckLogin, callback);
 }
 void PlatformLoginManager::CheckDevice(Callback callback) {
-  CheckOnServerIfPossible(checkDevice, &PlatformLoginManager::StartOrJoinOtherDeviceCheck, callback);
+  RunServerCheckIfPossible(checkDevice, &PlatformLoginManager::StartOrJoinSaveConflictCheck, callback);
 }
 void PlatformLoginManager::UpdateDevice(std::function<void(Outcome)> callback) {
-  CheckOnServerIfPossible(updateDevice, &PlatformLoginManager::ActivateThisDevice, callback);
+  RunServerCheckIfPossible(updateDevice, &PlatformLoginManager::ActivateThisDevice, callback);
 }
 
 // ---- checks at the start ----
@@ -173,7 +173,7 @@ Routine PlatformLoginManager::PromptForLogin(Callback callback) {
   co_await LinkAccount(*chosenLogin_, linkResult, noPreviousOwner);
   const SaveConflictResult result = linkResult.Get();
   const bool hasFailed = result == SaveConflictResult::Refused || result == SaveConflictResult::NoResponse;
-  // Tells the player: when he starts the game again, he can choose one of the saves.
+  // The toast says that the player can choose a save when he starts the game again.
   if (hasFailed && !std::exchange(isErrorShown_, true)) ShowTranslatedToast("Desc_DataSelectLater");
   if (result != SaveConflictResult::NoResponse) chosenLogin_.reset();
   callback(result);
@@ -182,7 +182,7 @@ Routine PlatformLoginManager::PromptForLogin(Callback callback) {
 // Called when the server wants this device to continue as `newPlayer`. Lets the player choose which save he keeps.
 Routine PlatformLoginManager::SwitchPlayer(std::string newPlayer, Callback callback) {
   const std::string previousKey = NorvaneService::GetEncodedUserKey();
-  std::vector<std::pair<LoginType, std::string>> accountsToLink;  // the string is Owner::nextChangeNumber
+  std::vector<std::pair<LoginType, std::string>> accountsToLink;  // the string is Owner::nextSequenceNumber
   for (const SignInService& account : SignInService::All()) {
     if (!account.IsLogin() || KeyValueStore::Get().GetText(account.playerKeyEntry) != NorvaneService::GetUserIndex())
       continue;
@@ -194,7 +194,7 @@ Routine PlatformLoginManager::SwitchPlayer(std::string newPlayer, Callback callb
       co_return;
     }
     if (owner.player == NorvaneService::GetUserIndex())
-      accountsToLink.emplace_back(account.loginType, owner.nextChangeNumber);
+      accountsToLink.emplace_back(account.loginType, owner.nextSequenceNumber);
   }
   Future<LoadedSave> loadResult;
   UserDataSaveCloud::Instance()->LoadDataNorvane(newPlayer, loadResult);
@@ -212,20 +212,20 @@ Routine PlatformLoginManager::SwitchPlayer(std::string newPlayer, Callback callb
   if (hasSwitched || result == SaveConflictResult::Done)
     SendRequest("recoverComplete", {{"userID", previousKey}, {"state", hasSwitched ? "1" : "0"}});
   if (hasSwitched)
-    for (const auto& [type, nextChangeNumber] : accountsToLink) co_await UpdateUserIndex(type, nextChangeNumber);
+    for (const auto& [type, nextSequenceNumber] : accountsToLink) co_await UpdateUserIndex(type, nextSequenceNumber);
   callback(result);
 }
 
-Routine PlatformLoginManager::StartOrJoinOtherDeviceCheck(Callback onResult) {
-  if (!otherDeviceCheck_.IsRunning()) {
-    otherDeviceCheckResult_ = Future<SaveConflictResult>();
-    otherDeviceCheck_ = Start(RunOtherDeviceCheck(otherDeviceCheckResult_));
+Routine PlatformLoginManager::StartOrJoinSaveConflictCheck(Callback onResult) {
+  if (!saveConflictCheck_.IsRunning()) {
+    saveConflictCheckResult_ = Future<SaveConflictResult>();
+    saveConflictCheck_ = Start(RunSaveConflictCheck(saveConflictCheckResult_));
   }
-  const Future<SaveConflictResult> checkResult = otherDeviceCheckResult_;
+  const Future<SaveConflictResult> checkResult = saveConflictCheckResult_;
   onResult(co_await checkResult);
 }
 
-Routine PlatformLoginManager::RunOtherDeviceCheck(Callback callback) {
+Routine PlatformLoginManager::RunSaveConflictCheck(Callback callback) {
   UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
   const std::string player = NorvaneService::GetUserIndex();
   Future<ServerResponse> deviceResponse;
@@ -233,7 +233,7 @@ Routine PlatformLoginManager::RunOtherDeviceCheck(Callback callback) {
   ServerResponse response = co_await deviceResponse;
   const Device activeDevice(response);
   hasNoOtherDevice_ = activeDevice.hasResponse && (activeDevice.isThisDevice || !activeDevice.exists);
-  if (!activeDevice.hasResponse || (activeDevice.isThisDevice && cloud.IsServerSaveKnown())) {
+  if (!activeDevice.hasResponse || (activeDevice.isThisDevice && cloud.HasSeenLatestServerSave())) {
     callback(activeDevice.hasResponse ? SaveConflictResult::Done : SaveConflictResult::NoResponse);
     co_return;
   }
@@ -252,7 +252,7 @@ Routine PlatformLoginManager::RunOtherDeviceCheck(Callback callback) {
     callback(activation.Get() == Outcome::Done ? SaveConflictResult::Done : SaveConflictResult::NoResponse);
   } else if (!serverSave.save) {
     LogWarning("GameDataGetFail");
-    // Tells the player: when he starts the game again, he can choose one of the saves.
+    // The toast says that the player can choose a save when he starts the game again.
     if (activeDevice.exists && !activeDevice.isThisDevice && !std::exchange(isErrorShown_, true))
       ShowTranslatedToast("Desc_DataSelectLater");
     callback(ToSaveConflictResult(serverSave.outcome));
@@ -282,7 +282,7 @@ Routine PlatformLoginManager::ActivateThisDevice(std::function<void(Outcome)> on
                {"platform", Device::GetPlatform()},
                {"version", appVersion},
                {"saveinfo", Device::GetKey()},
-               {"Turn:", activeDevice.nextChangeNumber}},
+               {"Turn:", activeDevice.nextSequenceNumber}},
               updateResponse);
   response = co_await updateResponse;
   onResponse(response.GetOutcome());
@@ -297,7 +297,7 @@ Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave 
   // Waits until the player has left a running battle or tutorial.
   co_await Until([] {
     const Session& session = Session::Current();
-    // The save doesn't contain rewards yet that are still being claimed.
+    // Rewards that are still being claimed are missing in the save.
     const bool isClaiming = RankDataManager::IsInstance() && RankDataManager::Instance()->IsClaimingRiftReward();
     return !session.HasLoadedScene ||
            (session.IsInRestaurant() && session.CurrentTutorial == TutorialType::None && !isClaiming);
@@ -374,7 +374,7 @@ Routine PlatformLoginManager::RequestAccountOwner(LoginType type, std::function<
   const int state = response.ReadInt();
   const std::string accountType = response.ReadText();
   Owner owner{.player = response.ReadText()};
-  owner.nextChangeNumber = response.ReadBigInteger().ToString();
+  owner.nextSequenceNumber = response.ReadBigInteger().ToString();
   owner.outcome = response.GetOutcome();
   const bool isThisPlayer = owner.player == NorvaneService::GetUserIndex();
   constexpr int hasJustBeenLinked = 1, wasAlreadyLinked = 2;
@@ -390,7 +390,7 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
   const SignInService& account = SignInService::Get(type);
   Future<Owner> ownerResult;
   co_await RequestAccountOwner(type, ownerResult);
-  const auto [outcome, owner, nextChangeNumber] = ownerResult.Get();
+  const auto [outcome, owner, nextSequenceNumber] = ownerResult.Get();
   if (outcome != Outcome::Done) {
     callback(ToSaveConflictResult(outcome));
     co_return;
@@ -403,7 +403,7 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
     SaveLinkedAccount(account);
     Future<SaveConflictResult> checkResult;
     if (isFirstLink)
-      co_await StartOrJoinOtherDeviceCheck(checkResult);
+      co_await StartOrJoinSaveConflictCheck(checkResult);
     else
       checkResult(SaveConflictResult::Done);
     // Uploads the save, so that the player's other devices can load it.
@@ -412,7 +412,7 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
       UserDataSaveCloud::Instance()->ReplaceServerSave(uploadOutcome);
       co_await uploadOutcome;
     }
-    // The account is linked even if the device check has failed.
+    // The account is linked even if the save conflict check has failed.
     callback(checkResult.Get() == SaveConflictResult::OtherSaveLoaded ? SaveConflictResult::OtherSaveLoaded
                                                                       : SaveConflictResult::Done);
     co_return;
@@ -421,7 +421,7 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
   SendLog("LoadSaveData Account Already " + std::string(Name(type)));
   // First makes sure that this device has its player's latest save.
   Future<SaveConflictResult> checkResult;
-  co_await StartOrJoinOtherDeviceCheck(checkResult);
+  co_await StartOrJoinSaveConflictCheck(checkResult);
   if (checkResult.Get() != SaveConflictResult::Done) {
     callback(checkResult.Get());
     co_return;
@@ -433,8 +433,8 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
     callback(ToSaveConflictResult(otherSave.outcome));
     co_return;
   }
-  if (!otherSave.save &&
-      type == LoginType::platform) {  // the file on this computer may be a save of the account's player
+  if (!otherSave.save && type == LoginType::platform) {
+    // The file on this computer may be a save of the account's player.
     LoadedSave fileSave = UserDataSaveCloud::Instance()->LoadData();
     if (fileSave.save && fileSave.save->userkey == owner) otherSave = std::move(fileSave);
   }
@@ -461,12 +461,12 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
   }
   const SaveConflictResult result = choiceResult.Get();
   if (result == SaveConflictResult::Done || result == SaveConflictResult::OtherSaveLoaded) SaveLinkedAccount(account);
-  if (result == SaveConflictResult::Done) co_await UpdateUserIndex(type, nextChangeNumber);
+  if (result == SaveConflictResult::Done) co_await UpdateUserIndex(type, nextSequenceNumber);
   callback(result);
 }
 
 // The account is linked to another player. Asks the server to link it to this device's player.
-Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string nextChangeNumber) {
+Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string nextSequenceNumber) {
   const SignInService& account = SignInService::Get(type);
   const std::string player = NorvaneService::GetUserIndex();
   const std::optional<std::string> id = GetEncryptedId(account);
@@ -478,7 +478,7 @@ Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string nextCh
                  {"platformType", std::string(account.type)},
                  {"userID", ToBase64(player)},
                  {"userIDNew", ToBase64(player)},
-                 {"Turn:", nextChangeNumber}},
+                 {"Turn:", nextSequenceNumber}},
                 updateResponse);
     ServerResponse response = co_await updateResponse;
     code = response.IsValid() ? response.GetCode() : 0;
@@ -513,7 +513,7 @@ Routine PlatformLoginManager::Delete(std::function<void(Outcome)> callback) {
       KeyValueStore::Get().SetText(deletionEntry, NorvaneService::GetUserIndex());
       KeyValueStore::Get().FlushInBackground();
       SendRequest("deletePlatformUserID",
-                  {{"userID", NorvaneService::GetEncodedUserKey()}, {"Turn:", activeDevice.nextChangeNumber}},
+                  {{"userID", NorvaneService::GetEncodedUserKey()}, {"Turn:", activeDevice.nextSequenceNumber}},
                   deleteResponse);
       co_await deleteResponse;
     }

@@ -39,7 +39,7 @@ enum class SaveConflictResult {
 
 class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
  public:
-  using Callback = RequestReplacement<SaveConflictResult>::Callback;
+  using Callback = FakeRequest<SaveConflictResult>::Callback;
   // Returns whether the settings contain all servers and keys that accounts need.
   static bool AreAccountsAvailable();
 
@@ -53,8 +53,8 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
   // Whether the server has confirmed that no other device of the player is active.
   bool HasNoOtherDevice() const { return hasNoOtherDevice_; }
   // Tests can set these functions to replace the real checks.
-  RequestReplacement<SaveConflictResult> checkLogin, checkDevice;
-  RequestReplacement<Outcome> updateDevice;
+  FakeRequest<SaveConflictResult> checkLogin, checkDevice;
+  FakeRequest<Outcome> updateDevice;
   // Called when the game reloads. The player is then asked again about choices that he has postponed.
   void ResetPostponedSaveChoices() { postponedChoices_.clear(), isErrorShown_ = false; }
 
@@ -70,8 +70,8 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
 
   // ---- the linked account ----
   static bool GetAccountLink();
-  static std::string
-  GetAccountLinkType();  // such as "google" or "guest"; "" if the player hasn't chosen an account yet
+  // Returns a type such as "google" or "guest", or "" if the player hasn't chosen an account yet.
+  static std::string GetAccountLinkType();
   static bool GetAccountLinkGuest() { return GetAccountLinkType() == guest; }
   static SignInService* GetLinkedSignInService();  // null if the player isn't signed in to the linked account
 
@@ -81,32 +81,33 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
  private:
   static constexpr const char* guest = "guest";
   template <class T>
-  void CheckOnServerIfPossible(const RequestReplacement<T>& replacementCheck,
-                               Routine (PlatformLoginManager::*check)(std::function<void(T)>),
-                               const std::function<void(T)>& callback);
+  void RunServerCheckIfPossible(const FakeRequest<T>& fakeCheck,
+                                Routine (PlatformLoginManager::*check)(std::function<void(T)>),
+                                const std::function<void(T)>& callback);
   Routine CheckLogin(Callback callback);
   // Lets the player choose an account, and links the account to him.
   Routine PromptForLogin(Callback callback);
-  // Waits for the result of the running device check, or starts a new check.
-  Routine StartOrJoinOtherDeviceCheck(Callback callback);
-  Routine RunOtherDeviceCheck(Callback callback);
+  // If the check is already running, waits for its result. Otherwise, starts the check.
+  Routine StartOrJoinSaveConflictCheck(Callback callback);
+  Routine RunSaveConflictCheck(Callback callback);
   Routine ActivateThisDevice(std::function<void(Outcome)> callback);
   // The player to whom an account is linked.
   struct Owner {
     Outcome outcome = Outcome::Refused;
-    std::string player;            // the player's user key; empty unless `outcome` is Done
-    std::string nextChangeNumber;  // a request that links the account to another player must contain it (see servers.h)
+    std::string player;  // the player's user key; empty unless `outcome` is Done
+    // A request that links the account to another player must contain this number (see servers.h).
+    std::string nextSequenceNumber;
   };
   // Asks the server which player owns an account. A new account is linked to this device's player.
   Routine RequestAccountOwner(LoginType type, std::function<void(Owner)> callback);
   Routine LinkAccount(LoginType type, Callback callback, std::string previousOwner);
   Routine ResolveSaveConflict(std::string popup, LoadedSave otherSave, bool canClose, Callback callback);
   Routine SwitchPlayer(std::string newPlayer, Callback callback);
-  Routine UpdateUserIndex(LoginType type, std::string nextChangeNumber);
+  Routine UpdateUserIndex(LoginType type, std::string nextSequenceNumber);
   Routine Delete(std::function<void(Outcome)> callback);
   static void RemoveLocalAccount();
-  RoutineHandle otherDeviceCheck_;
-  Future<SaveConflictResult> otherDeviceCheckResult_;
+  RoutineHandle saveConflictCheck_;
+  Future<SaveConflictResult> saveConflictCheckResult_;
   std::optional<LoginType> chosenLogin_;    // the account that the player has chosen, until the server responds
   std::set<std::string> postponedChoices_;  // user keys and hashes of the saves for which the player has made no choice
   std::string unconfirmedDeletion_;         // the user key whose deletion had no response when the game was closed

@@ -42,16 +42,17 @@ std::string FormatDateTime(int timestamp) {
   return text.substr(0, lengthWithoutFraction);
 }
 
-Http::Form MakeUploadForm(const std::string& saveBytes, int uploadPurpose, const std::string& nextChangeNumber) {
+Http::Form MakeUploadForm(const std::string& saveBytes, UploadPurpose uploadPurpose,
+                          const std::string& nextSequenceNumber) {
   return {{"userKey", NorvaneService::GetEncodedUserKey()},
-          {"saveOption", std::to_string(uploadPurpose)},
+          {"saveOption", std::to_string(int(uploadPurpose))},
           {"fileLength", std::to_string(saveBytes.size())},
           {"crc", std::to_string(Crc16(saveBytes))},
-          {"Turn:", nextChangeNumber}};
+          {"Turn:", nextSequenceNumber}};
 }
 
-// Returns the player's data for a snapshot. The snapshot marks rift points that this device will send, so that no other
-// device sends them too.
+// Returns the player's data for a snapshot. In the snapshot, the rift points that this device will send are marked as
+// sent, so that no other device sends them, too.
 std::vector<UserDataServerInfo> GetSavePartsForSnapshot() {
   UserRiftData& rift = UserDataManager::UserRiftData;
   const bool mustMarkPointsAsSent = rift.UnsentPoint > 0 && rift.SentPoint == 0;
@@ -92,7 +93,7 @@ Device::Device(ServerResponse response) {
   const std::string platform = hasFields ? response.ReadText() : "";
   if (hasFields) response.ReadText();  // skips the game's version
   const std::string device = hasFields ? response.ReadText() : "";
-  if (hasFields && response.HasMoreFields()) nextChangeNumber = response.ReadBigInteger().ToString();
+  if (hasFields && response.HasMoreFields()) nextSequenceNumber = response.ReadBigInteger().ToString();
   hasResponse = response.IsValid();
   exists &= hasResponse;
   isThisDevice = exists && platform == GetPlatform() && device == GetKey();
@@ -135,7 +136,7 @@ void UserDataSaveCloud::Initialize() {
   GameCallbacks::Get().UploadSave = [cloud = Handle(*this)](const std::function<void(bool)>& onUploaded) {
     if (!cloud || !PlatformLoginManager::AreAccountsAvailable()) return false;
     if (NorvaneServiceInfo::Instance()->GameDataSaveAuto)
-      cloud->SaveToServer(uploadForOtherDevices,
+      cloud->SaveToServer(UploadPurpose::OtherDevices,
                           [onUploaded](Outcome outcome) { onUploaded(outcome == Outcome::Done); });
     else
       onUploaded(false);  // the server's snapshot lacks the latest changes
@@ -217,7 +218,7 @@ Routine UserDataSaveCloud::SaveEverywhere(std::function<void(Outcome)> callback)
     co_return;
   }
   Future<Outcome> uploadOutcome;
-  SaveToServer(uploadForOtherDevices, uploadOutcome);
+  SaveToServer(UploadPurpose::OtherDevices, uploadOutcome);
   const Outcome outcome = co_await uploadOutcome;
   if (outcome == Outcome::Done)
     StoreSaveTimeAndLevel(snapshot->data);
@@ -265,7 +266,8 @@ void UserDataSaveCloud::Download(const std::string& userIndex, std::function<voi
       return isDamagedOnServer ? callback(noSnapshot) : cloud->Download(userIndex, callback, hash);
     }
     loadedSave.hash = hash;
-    loadedSave.save->userkey = userIndex;  // differs if the player support has given him another player's snapshot
+    // The snapshot contains another user key if the player support has given him another player's snapshot.
+    loadedSave.save->userkey = userIndex;
     if (!UserDataManager::CanDecrypt(loadedSave.save->dataList)) {
       LogError("The server's snapshot can't be decrypted. Is the setting \"saveServerKey\" the same on all devices?");
       loadedSave = {.hash = hash};
@@ -287,38 +289,38 @@ void UserDataSaveCloud::CheckSaveInterval(bool isLvUp, bool force) {
   const bool wasClockWrong = lastUploadTime > now;
   const bool isUploadDue = isLvUp || now - lastUploadTime >= TimeManager::Day || wasClockWrong;
   const bool areAutomaticUploadsOn = NorvaneServiceInfo::Instance()->GameDataSaveAuto;
-  if (force || (areAutomaticUploadsOn && isUploadDue)) SaveToServer(uploadForOtherDevices);
+  if (force || (areAutomaticUploadsOn && isUploadDue)) SaveToServer(UploadPurpose::OtherDevices);
 }
 
-void UserDataSaveCloud::SaveToServer(int purpose, std::function<void(Outcome)> callback) {
+void UserDataSaveCloud::SaveToServer(UploadPurpose purpose, std::function<void(Outcome)> callback) {
   constexpr bool mustReplace = false;
   upload_ = Start(Upload(purpose, mustReplace, std::move(callback), upload_));
 }
 
 // Uploads a snapshot after `previousUpload` has ended. If `mustReplace` is true, uploads even if another device is
 // active.
-Routine UserDataSaveCloud::Upload(int purpose, bool mustReplace, std::function<void(Outcome)> callback,
+Routine UserDataSaveCloud::Upload(UploadPurpose purpose, bool mustReplace, std::function<void(Outcome)> callback,
                                   RoutineHandle previousUpload) {
   co_await UntilEnded(previousUpload);
   if (!mustReplace && !CanUpload()) {
     callback(Network::isConnected ? Outcome::Refused : Outcome::NoResponse);
     co_return;
   }
-  const bool isForDevices = purpose == uploadForOtherDevices;
+  const bool isForDevices = purpose == UploadPurpose::OtherDevices;
   const std::string player = NorvaneService::GetUserIndex();
   Future<ServerResponse> deviceResponse;
   SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, deviceResponse);
   ServerResponse response = co_await deviceResponse;
   const Device activeDevice(response);
-  if (isForDevices && !mustReplace && activeDevice.isThisDevice && !isServerSaveKnown_) {
+  if (isForDevices && !mustReplace && activeDevice.isThisDevice && !hasSeenLatestServerSave_) {
     Future<LoadedSave> loadResult;
     LoadDataNorvane(player, loadResult);
     const LoadedSave serverSave = co_await loadResult;
     CheckServerHasNoNewSave(serverSave, activeDevice.isThisDevice);
   }
-  const bool canReplace = mustReplace
-                              ? activeDevice.hasResponse
-                              : CanUpload() && (!isForDevices || (activeDevice.isThisDevice && isServerSaveKnown_));
+  const bool canReplace =
+      mustReplace ? activeDevice.hasResponse
+                  : CanUpload() && (!isForDevices || (activeDevice.isThisDevice && hasSeenLatestServerSave_));
   // Another player's save may have been loaded during the requests.
   const bool isSamePlayer = player == NorvaneService::GetUserIndex();
   const std::optional<SaveSnapshot> snapshot = canReplace && isSamePlayer ? MakeSnapshot() : std::nullopt;
@@ -328,7 +330,7 @@ Routine UserDataSaveCloud::Upload(int purpose, bool mustReplace, std::function<v
   }
   if (isForDevices) MarkSaveAsKnown(GetSha256Hex(snapshot->bytes).substr(0, hashLength), snapshot->data.saveCount);
   Future<ServerResponse> uploadResponse;
-  SendRequest("saveUserData", MakeUploadForm(snapshot->bytes, purpose, activeDevice.nextChangeNumber), uploadResponse,
+  SendRequest("saveUserData", MakeUploadForm(snapshot->bytes, purpose, activeDevice.nextSequenceNumber), uploadResponse,
               MakeUploadFile(snapshot->bytes));
   response = co_await uploadResponse;
   if (isForDevices) OnUploaded(response.IsSuccess(), *snapshot);
@@ -344,14 +346,14 @@ void UserDataSaveCloud::OnUploaded(bool isSuccess, const SaveSnapshot& snapshot)
   KeyValueStore::Get().FlushInBackground();
   if (!isSuccess) return;
   uploadedContentHash_ = snapshot.contentHash;
-  isServerSaveKnown_ = true;
+  hasSeenLatestServerSave_ = true;
 }
 
 // Uploads a snapshot when the player leaves the game. This delays the exit by at most `timeoutSeconds`.
 void UserDataSaveCloud::UploadBeforeExit() {
   using Clock = std::chrono::steady_clock;
   constexpr float timeoutSeconds = 3;
-  if (!CanUpload() || !isServerSaveKnown_ || !NorvaneServiceInfo::Instance()->GameDataSaveAuto) return;
+  if (!CanUpload() || !hasSeenLatestServerSave_ || !NorvaneServiceInfo::Instance()->GameDataSaveAuto) return;
   const auto startTime = Clock::now();
   const std::optional<SaveSnapshot> snapshot = MakeSnapshot();
   const bool hasChanges = snapshot && snapshot->contentHash != uploadedContentHash_;
@@ -362,7 +364,7 @@ void UserDataSaveCloud::UploadBeforeExit() {
   MarkSaveAsKnown(GetSha256Hex(snapshot->bytes).substr(0, hashLength), snapshot->data.saveCount);
   const float remainingSeconds = timeoutSeconds - std::chrono::duration<float>(Clock::now() - startTime).count();
   const ServerResponse response = SendRequestAndWait(
-      "saveUserData", MakeUploadForm(snapshot->bytes, uploadForOtherDevices, activeDevice.nextChangeNumber),
+      "saveUserData", MakeUploadForm(snapshot->bytes, UploadPurpose::OtherDevices, activeDevice.nextSequenceNumber),
       remainingSeconds, MakeUploadFile(snapshot->bytes));
   OnUploaded(response.IsSuccess(), *snapshot);
 }
@@ -373,7 +375,7 @@ void UserDataSaveCloud::OnUpdate(float) {
   const bool hasFocus = !hasWindow || SDL_GetKeyboardFocus();
   const bool hasLostFocus = hadFocus_ && !hasFocus;
   hadFocus_ = hasFocus;
-  if (hasLostFocus && NorvaneServiceInfo::Instance()->GameDataSaveAuto) SaveToServer(uploadForOtherDevices);
+  if (hasLostFocus && NorvaneServiceInfo::Instance()->GameDataSaveAuto) SaveToServer(UploadPurpose::OtherDevices);
 }
 
 // ---- saves of other devices ----
@@ -385,7 +387,7 @@ bool UserDataSaveCloud::ApplySave(const LoadedSave& loadedSave) {
   constexpr int unknownCount = 0;
   MarkSaveAsKnown(loadedSave.hash, isFromFile ? unknownCount : loadedSave.save->saveCount);
   // The device that made the loaded save may have uploaded a newer snapshot.
-  if (IsInstance()) Instance()->isServerSaveKnown_ = false;
+  if (IsInstance()) Instance()->hasSeenLatestServerSave_ = false;
   NorvaneService::SetUserIndex(loadedSave.save->userkey);
   return true;
 }
@@ -409,6 +411,6 @@ bool UserDataSaveCloud::CheckServerHasNoNewSave(const LoadedSave& serverSave, bo
   const bool isOldSnapshot = serverSave.outcome == Outcome::Done && serverSave.save && isActiveDevice &&
                              serverSave.save->saveCount <= GetHighestKnownSaveCount();
   const bool hasNothingNew = IsSaveKnownOnThisDevice(serverSave) || isServerEmpty || isOldSnapshot;
-  isServerSaveKnown_ |= hasNothingNew;
+  hasSeenLatestServerSave_ |= hasNothingNew;
   return hasNothingNew;
 }

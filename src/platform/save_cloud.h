@@ -23,7 +23,7 @@ struct UserDataServer {
   float exp = 0;
   BigInteger energy, gold, jewel, crystal;
   std::vector<UserDataServerInfo> dataList;
-  std::string saveTime;  // the time of the last play in the player's time zone, such as "2026-07-17 18:40:00"
+  std::string saveTime;  // when the player last played, in his time zone, such as "2026-07-17 18:40:00"
   std::string userkey;
   int saveCount = 0;  // the number of this snapshot; later snapshots of the same player have higher numbers
   FIELDS(name, profileID, profileFrame, profileName, lv, exp, energy, gold, jewel, crystal, dataList, saveTime, userkey,
@@ -46,12 +46,14 @@ struct Device {
   explicit Device(ServerResponse response);  // the response to the request "getGameEnv"
   bool hasResponse = false;                  // if false, the other fields are unknown
   bool exists = false, isThisDevice = false;
-  // The number for the next request that changes the save or the active device (see servers.h).
-  std::string nextChangeNumber;
+  // The next request that changes the save or the active device must contain this number (see servers.h).
+  std::string nextSequenceNumber;
 
   static std::string GetKey();  // the random key of the device on which the game runs
   static std::string GetPlatform();
 };
+
+enum class UploadPurpose { OtherDevices = 0, PlayerSupport = 1 };  // the server gets these numbers
 
 class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
  public:
@@ -69,17 +71,15 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   void LoadDataNorvane(const std::string& userIndex, std::function<void(LoadedSave)> callback) {
     Download(userIndex, std::move(callback), "");
   }
-  // Uploads a snapshot once a day, after a level-up, or if `force` is true.
+  // Uploads a snapshot if the last upload was a day ago, if the player's level has increased, or if `force` is true.
   void CheckSaveInterval(bool isLvUp, bool force);
-  // The possible values of the parameter `purpose` in SaveToServer.
-  static constexpr int uploadForOtherDevices = 0, uploadForPlayerSupport = 1;
-  // Uploads a snapshot. With the purpose `uploadForOtherDevices`, this device must be the active device.
+  // Uploads a snapshot. For UploadPurpose::OtherDevices, this device must be the active device.
   void SaveToServer(
-      int purpose, std::function<void(Outcome)> callback = [](Outcome) {});
+      UploadPurpose purpose, std::function<void(Outcome)> callback = [](Outcome) {});
   // Uploads a snapshot even if another device is active. Ask the player before you call this function.
   void ReplaceServerSave(std::function<void(Outcome)> callback) {
     constexpr bool mustReplace = true;
-    upload_ = Start(Upload(uploadForOtherDevices, mustReplace, std::move(callback), upload_));
+    upload_ = Start(Upload(UploadPurpose::OtherDevices, mustReplace, std::move(callback), upload_));
   }
   RoutineHandle GetUpload() const { return upload_; }
 
@@ -93,7 +93,7 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   // Returns false if the server's snapshot may contain newer progress. This device can't upload snapshots before this
   // function has returned true.
   bool CheckServerHasNoNewSave(const LoadedSave& serverSave, bool isActiveDevice);
-  bool IsServerSaveKnown() const { return isServerSaveKnown_; }
+  bool HasSeenLatestServerSave() const { return hasSeenLatestServerSave_; }
 
  protected:
   void OnUpdate(float seconds) override;
@@ -106,13 +106,14 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   LoadedSave ReadSnapshot(const std::string& bytes) const;
   // Downloads the server's snapshot of a player. `damagedHash` is the hash of a damaged first download, or "".
   void Download(const std::string& userIndex, std::function<void(LoadedSave)> callback, const std::string& damagedHash);
-  Routine Upload(int purpose, bool mustReplace, std::function<void(Outcome)> callback, RoutineHandle previousUpload);
+  Routine Upload(UploadPurpose purpose, bool mustReplace, std::function<void(Outcome)> callback,
+                 RoutineHandle previousUpload);
   Routine SaveEverywhere(std::function<void(Outcome)> callback);
   void UploadBeforeExit();
   void OnUploaded(bool isSuccess, const SaveSnapshot& snapshot);
 
   RoutineHandle upload_;
   std::string uploadedContentHash_;  // SaveSnapshot::contentHash of the last upload
-  bool isServerSaveKnown_ = false;
+  bool hasSeenLatestServerSave_ = false;
   bool hadFocus_ = true;
 };

@@ -17,7 +17,7 @@
 
 // Tests can set `request` to replace a real request. `request` must call its callback once, in a later frame.
 template <class T>
-class RequestReplacement {
+class FakeRequest {
  public:
   using Callback = std::function<void(T)>;
   std::function<void(Callback)> request;
@@ -54,5 +54,5 @@ class GooglePlayGame : public SceneSingleton<GooglePlayGame> {
  public:
   void Initialize() override { SignInService::SetUpSignInServices(); }
   void Login(std::function<void(bool isSignedIn)> callback);
-  RequestReplacement<bool> login;
+  FakeRequest<bool> login;
 };

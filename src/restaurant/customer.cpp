@@ -20,9 +20,9 @@ COMPONENT(CustomerController)
 
 using enum CustomerState;
 
-void CustomerController::Generate(Vec2 position, int customerNo) {
-  CustomerNo = customerNo;
-  Appear(position, SpriteManager::GetCustomerSprite(customerNo));
+void CustomerController::Generate(Vec2 position, int customerKind) {
+  CustomerNo = customerKind;
+  Appear(position, SpriteManager::GetCustomerSprite(customerKind));
   fadeInOpacity_ = 0;
   SetVisibility(0);
   SetCustomerState(Entrance);

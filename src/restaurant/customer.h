@@ -10,7 +10,7 @@ ENUM(CustomerState, int, CUSTOMER_STATES)
 
 class CustomerController : public NPCController {
  public:
-  void Generate(Vec2 position, int customerNo);
+  void Generate(Vec2 position, int customerKind);
   void Clear() override;
   CustomerController* AsCustomer() override { return this; }
 

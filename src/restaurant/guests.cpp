@@ -36,26 +36,26 @@ void OutGameCustomerController::Clear() {
   pool_.Clear();
 }
 
-// Returns a random number from `customerNoList`. Avoids the numbers of other guests, so that all guests look different.
-int OutGameCustomerController::PickCustomerNo() const {
+// Returns a random kind of guest. If possible, chooses a kind that no present guest has.
+int OutGameCustomerController::PickCustomerKind() const {
   constexpr int maxTries = 10;
-  int customerNo = 0;
+  int customerKind = 0;
   for (int tryCount = 0; tryCount < maxTries; ++tryCount) {
-    customerNo = GetRandom().Pick(stage_->customerNoList);
+    customerKind = GetRandom().Pick(stage_->customerKinds);
     const bool isTaken =
-        std::ranges::any_of(customers_, [&](auto* customer) { return customer->CustomerNo == customerNo; });
+        std::ranges::any_of(customers_, [&](auto* customer) { return customer->CustomerNo == customerKind; });
     if (!isTaken) break;
   }
-  return customerNo;
+  return customerKind;
 }
 
 void OutGameCustomerController::GenerateCustomer() {
   const bool hasDish = Table_Food::Instance()->IsOpenRestaurantFood();
-  if (!stage_ || !hasDish || stage_->customerNoList.empty()) return;
+  if (!stage_ || !hasDish || stage_->customerKinds.empty()) return;
   const int seatCount = stage_->Interact.GetInteractObjectCount(FacilityType::Table);
   while (CustomerCount() < seatCount) {
     const InteractObject* door = stage_->Interact.GetBlankInteractObject(FacilityType::Entrance, forCustomer);
-    CustomerController* customer = door ? pool_.Generate(Vec2(), PickCustomerNo()) : nullptr;
+    CustomerController* customer = door ? pool_.Generate(Vec2(), PickCustomerKind()) : nullptr;
     if (!customer) return;
     customer->TeleportTo(door->GetNPCPosition(*customer));
     customers_.push_back(customer);

@@ -43,7 +43,7 @@ void NPCController::Clear() {
   LeaveTarget();
   onWorkDone_ = nullptr;
   food_ = CurrencyType::None;
-  remainingSeatHopRatio_ = 0;
+  remainingSeatJumpRatio_ = 0;
   speech_.clear();
   remainingSpeechSeconds_ = secondsUntilTapReset_ = 0;
   tapCount_ = 0;
@@ -85,7 +85,7 @@ void NPCController::TeleportTo(Vec2 position) {
   previousX_ = position.x;
 }
 
-// Lets the guest hop onto a seat. While he sits, he is drawn at `depth`.
+// Lets the guest jump onto a seat. While he sits, he is drawn at `depth`.
 void NPCController::Sit(Vec2 seatPosition, float depth) {
   depthSorter_->SetEnabled(false);
   seatPosition_ = seatPosition;
@@ -94,30 +94,30 @@ void NPCController::Sit(Vec2 seatPosition, float depth) {
   isStandingUp_ = false;
   const bool isNextToSeat =
       standingOffsetFromSeat_.Length() < 1;  // false if the restaurant opens with this guest on his seat
-  remainingSeatHopRatio_ = isNextToSeat ? 1 : 0;
-  UpdateSeatHop(noSecondsPassed);
+  remainingSeatJumpRatio_ = isNextToSeat ? 1 : 0;
+  UpdateJumpToOrFromSeat(noSecondsPassed);
   Owner().SetDepth(depth);
   SetState(NPCState::Sit);
 }
 
-void NPCController::UpdateSeatHop(float seconds) {
-  constexpr float hopSeconds = 0.25f, maxHopHeight = 0.4f;
-  remainingSeatHopRatio_ = std::max(remainingSeatHopRatio_ - seconds / hopSeconds, 0.f);
+void NPCController::UpdateJumpToOrFromSeat(float seconds) {
+  constexpr float jumpSeconds = 0.25f, maxJumpHeight = 0.4f;
+  remainingSeatJumpRatio_ = std::max(remainingSeatJumpRatio_ - seconds / jumpSeconds, 0.f);
   const float distanceFromSeatRatio =
-      isStandingUp_ ? 1 - remainingSeatHopRatio_ : remainingSeatHopRatio_;  // 0: on the seat; 1: next to it
-  const float hopHeight = 4 * maxHopHeight * distanceFromSeatRatio * (1 - distanceFromSeatRatio);
-  Owner().SetWorldPosition(seatPosition_ + standingOffsetFromSeat_ * distanceFromSeatRatio + Vec2{0, hopHeight});
-  const bool hasStoodUp = isStandingUp_ && remainingSeatHopRatio_ == 0;
+      isStandingUp_ ? 1 - remainingSeatJumpRatio_ : remainingSeatJumpRatio_;  // 0: on the seat; 1: next to it
+  const float jumpHeight = 4 * maxJumpHeight * distanceFromSeatRatio * (1 - distanceFromSeatRatio);
+  Owner().SetWorldPosition(seatPosition_ + standingOffsetFromSeat_ * distanceFromSeatRatio + Vec2{0, jumpHeight});
+  const bool hasStoodUp = isStandingUp_ && remainingSeatJumpRatio_ == 0;
   if (!hasStoodUp) return;
   depthSorter_->SetEnabled(true);
   agent_->canMove = true;
 }
 
-// Lets the guest hop from his seat to `position`.
+// Lets the guest jump from his seat to `position`.
 void NPCController::StandUp(Vec2 position) {
   standingOffsetFromSeat_ = position - seatPosition_;
   isStandingUp_ = true;
-  remainingSeatHopRatio_ = 1;
+  remainingSeatJumpRatio_ = 1;
   TeleportTo(position);
   SetState(NPCState::Idle);
 }
@@ -133,9 +133,9 @@ void NPCController::SetTarget(InteractObject* spot, bool mustWalk) {
   CurrentTarget = spot;
   if (!mustWalk) return;
   agent_->GoTo(spot->GetNPCPosition(*this));
-  const bool isSeatHopRunning = remainingSeatHopRatio_ > 0;
-  agent_->canMove = !isSeatHopRunning;
-  if (isSeatHopRunning) UpdateSeatHop(noSecondsPassed);
+  const bool isJumpingToOrFromSeat = remainingSeatJumpRatio_ > 0;
+  agent_->canMove = !isJumpingToOrFromSeat;
+  if (isJumpingToOrFromSeat) UpdateJumpToOrFromSeat(noSecondsPassed);
   const bool carriesDish = AsStaff() && food_ != CurrencyType::None;
   SetState(carriesDish ? NPCState::Deliver : NPCState::Move);
 }
@@ -172,7 +172,7 @@ void NPCController::OnUpdate(float seconds) {
   if (remainingSpeechSeconds_ > 0 && (remainingSpeechSeconds_ -= seconds) <= 0) speech_.clear();
   if (!IsVisible()) speech_.clear();
   if (secondsUntilTapReset_ > 0 && (secondsUntilTapReset_ -= seconds) <= 0) tapCount_ = 0;
-  if (remainingSeatHopRatio_ > 0) UpdateSeatHop(seconds);
+  if (remainingSeatJumpRatio_ > 0) UpdateJumpToOrFromSeat(seconds);
   if (agent_->canMove) {
     const float x = Owner().WorldPosition().x;
     const bool hasMovedSideways = std::abs(x - previousX_) > 1e-4f;

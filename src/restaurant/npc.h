@@ -82,16 +82,16 @@ class NPCController : public PoolItem {
   void SetSpeed(float bonusPercent);
   void Arrive();
   void LeaveTarget();
-  void UpdateSeatHop(float seconds);
+  void UpdateJumpToOrFromSeat(float seconds);
   PathAgent* agent_ = nullptr;
   Animator* animator_ = nullptr;
   Figure* figure_ = nullptr;
   AlignDepthPosition* depthSorter_ = nullptr;
   NPCState state_ = NPCState::Idle;
   float speed_ = 1, previousX_ = 0;
-  // A guest hops from `seatPosition_ + standingOffsetFromSeat_` onto his seat, and later back.
+  // A guest jumps from `seatPosition_ + standingOffsetFromSeat_` onto his seat, and later back.
   Vec2 seatPosition_, standingOffsetFromSeat_;
-  float remainingSeatHopRatio_ = 0;  // 1 when the hop begins, 0 when it has ended
+  float remainingSeatJumpRatio_ = 0;  // 1 when the jump begins, 0 when it has ended
   bool isStandingUp_ = false;
   float workedSeconds_ = 0, totalWorkSeconds_ = 0;
   std::function<void()> onWorkDone_;

@@ -85,7 +85,7 @@ class OutGameCustomerController {
   static BigInteger GetRandomlyRoundedPayment(CurrencyType food, int64_t dishCount);
 
  private:
-  int PickCustomerNo() const;
+  int PickCustomerKind() const;
   void SellDishesForAbsence();
   OutGameStage* stage_ = nullptr;
   PoolList<CustomerController> pool_;
@@ -148,11 +148,11 @@ class OutGameStage : public SceneSingleton<OutGameStage> {
   OutGameStaffController Staff;
   RestaurantEvents Events;
 
-  std::vector<int> customerNoList{1};   // the values of CustomerController::CustomerNo in this restaurant
+  std::vector<int> customerKinds{1};    // the possible values of CustomerController::CustomerNo
   Vec2 speechTimeRange{4, 9};           // minimum and maximum seconds between two speech bubbles
   float tapRadius = 0.2f;               // a tap hits objects within this distance, in units of the world
   Vec2 roomBottomAndTop{-7.5f, 8.65f};  // lowest and highest y in the world that menus must not cover
-  FIELDS(customerNoList, speechTimeRange, tapRadius, roomBottomAndTop)
+  FIELDS(customerKinds, speechTimeRange, tapRadius, roomBottomAndTop)
 
  protected:
   void OnUpdate(float seconds) override;

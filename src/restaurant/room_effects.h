@@ -16,7 +16,7 @@ class Effect_Money_Tip : public Effect {
   void ReturnEffect() override;
 
   Ref<TextVisual> moneyText;
-  // Moved to the left by `shiftPerLetter` for each letter after the first, so that the text is centered.
+  // An object that moves to the left by `shiftPerLetter` for each letter after the first, so that the text is centered.
   Ref<Object> amountGroup;
   float shiftPerLetter = 0;
   FIELDS_AFTER(Effect, moneyText, amountGroup, shiftPerLetter)

@@ -16,7 +16,7 @@
 namespace {
 UserShopData& Shop() { return UserDataManager::UserShopData; }
 
-void SpendReplacementAndReplaceOffers(bool byAdvert) {
+void UseResetAndReplaceOffers(bool byAdvert) {
   Shop().UseResetCount(byAdvert);
   Shop().ResetDailyShopInfo();
   Analytics::LogDesignEvent(byAdvert ? "Ads:RV:RestDailyShop" : "Shop:DailyShop:Reset");
@@ -52,7 +52,7 @@ void PayAndReplaceDailyOffers(bool byAdvert) {
     const auto hasAdvertsLeft = [] { return Shop().ResetCount_Ads > 0; };
     if (hasAdvertsLeft())
       AdsManager::Instance()->ShowRewardVideo([hasAdvertsLeft, byAdvert](bool isWatched) {
-        if (isWatched && hasAdvertsLeft()) SpendReplacementAndReplaceOffers(byAdvert);
+        if (isWatched && hasAdvertsLeft()) UseResetAndReplaceOffers(byAdvert);
       });
     return;
   }
@@ -60,11 +60,11 @@ void PayAndReplaceDailyOffers(bool byAdvert) {
   const CurrencyType priceType = config.DailyShopResetCount_CurrenyType;
   const BigInteger price = config.DailyShopResetCount_Currency_Value;
   const bool costsCrystals = priceType == CurrencyType::Crystal;
-  const bool hasPaidReplacementsLeft = Shop().ResetCount_Currency > 0;
-  if (!hasPaidReplacementsLeft || (costsCrystals && !Network::RequireConnection())) return;
+  const bool hasPaidResetsLeft = Shop().ResetCount_Currency > 0;
+  if (!hasPaidResetsLeft || (costsCrystals && !Network::RequireConnection())) return;
   const bool isPaid = UserDataManager::UserResourceData.UseCurrency(priceType, price, "S_Day_Reset");
   if (!isPaid) return;
-  SpendReplacementAndReplaceOffers(byAdvert);
+  UseResetAndReplaceOffers(byAdvert);
   constexpr bool isLevelUp = false, mustUpload = true;
   if (costsCrystals) GameCallbacks::Get().CheckSaveInterval(isLevelUp, mustUpload);
 }

@@ -55,11 +55,11 @@ const TableShopPriceData* GetNextSpecialRecruitPriceRow(int cardCountMultiplier)
 std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int cardCountMultiplier) {
   const TableShopPriceData* row = GetNextSpecialRecruitPriceRow(cardCountMultiplier);
   if (!row) return {};
-  const bool isFirstFromBoard = GetSpecialRecruitCount() == 0;
-  if (isFirstFromBoard && IsRecruitTutorialRunning()) return SpecialRecruitPrice{row->PriceType, 0};
-  // If the first recruit from a board costs gold or gems, the price rises after each first recruit.
-  const bool priceRisesWithEachBoard = row->PriceType == CurrencyType::Gold || row->PriceType == CurrencyType::Gem;
-  if (isFirstFromBoard && priceRisesWithEachBoard)
+  const bool isFirstRecruitSinceReroll = GetSpecialRecruitCount() == 0;
+  if (isFirstRecruitSinceReroll && IsRecruitTutorialRunning()) return SpecialRecruitPrice{row->PriceType, 0};
+  // A price in gold or gems rises with each board from which the player has recruited a hero.
+  const bool hasRisingPrice = row->PriceType == CurrencyType::Gold || row->PriceType == CurrencyType::Gem;
+  if (isFirstRecruitSinceReroll && hasRisingPrice)
     if (const auto* priceStep = Table_Shop::Instance()->GetTableGotchaSpecialGold(Shop().SpecialRecruitGoldCount))
       return SpecialRecruitPrice{row->PriceType,
                                  priceStep->Value * std::clamp(cardCountMultiplier, 1, maxCardCountMultiplier)};
@@ -90,11 +90,11 @@ std::optional<SpecialRecruitResult> RecruitSpecial(int cardCountMultiplier) {
   cardCountMultiplier = std::clamp(cardCountMultiplier, 1, maxCardCountMultiplier);
   const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(cardCountMultiplier);
   const OrderedMap<int, float> dropRates = GetSpecialRecruitDropRates(cardCountMultiplier);
-  const bool isFirstFromBoard = GetSpecialRecruitCount() == 0;
+  const bool isFirstRecruitSinceReroll = GetSpecialRecruitCount() == 0;
   if (!price || dropRates.empty() || (!IsRecruitTutorialRunning() && !Network::RequireConnection())) return {};
-  if (!Pay(*price, isFirstFromBoard ? "S_Contest_First" : "S_Contest_OneMore")) return {};
+  if (!Pay(*price, isFirstRecruitSinceReroll ? "S_Contest_First" : "S_Contest_OneMore")) return {};
 
-  Analytics::LogDesignEvent(isFirstFromBoard
+  Analytics::LogDesignEvent(isFirstRecruitSinceReroll
                                 ? fmt::format("Shop:HeroSpecial:Recruit:{}", int(Shop().SpecialRecruitGoldCount))
                                 : "Shop:HeroSpecial:OneMore");
   Analytics::LogDesignEvent(fmt::format("Shop:HeroSpecial:CardCount:{}", cardCountMultiplier));
@@ -108,7 +108,7 @@ std::optional<SpecialRecruitResult> RecruitSpecial(int cardCountMultiplier) {
     result.isSoulStone = heroes.IsFullyAwake(result.hero);
   }
   Shop().SetHeroSpecialRecruitSelected(offerNo, cardCountMultiplier, price->amount);
-  if (isFirstFromBoard) Shop().AddSpecialRecruitGoldCount();
+  if (isFirstRecruitSinceReroll) Shop().AddSpecialRecruitGoldCount();
   result.isLevelUp = Shop().SpecialRecruitLevel > previousLevel;
   return result;
 }

@@ -32,7 +32,7 @@ UserResourceData& ResourceData() { return UserDataManager::UserResourceData; }
 // Returns the permanent items of a package, such as passes.
 std::vector<CurrencyType> GetItemsOwnedForever(const TableShopPackageData& package) {
   std::vector<CurrencyType> itemsOwnedForever = package.RewardDictionary.Keys();
-  std::erase_if(itemsOwnedForever, [](CurrencyType type) { return !Function::IsOwnedForever(type); });
+  std::erase_if(itemsOwnedForever, [](CurrencyType type) { return !Function::IsOneTimeUnlock(type); });
   return itemsOwnedForever;
 }
 

@@ -136,7 +136,7 @@ void GrantCurrency(const TableShopPriceData& product, Purchase& purchase) {
 // ---- cooldowns ----
 
 // Starts the cooldown of a product. If the table contains no cooldown, logs an error and uses one day.
-void StartCooldownOrDefault(const TableShopPriceData& product, int secondsInTable, const char* columnNameInErrorLog) {
+void StartProductCooldown(const TableShopPriceData& product, int secondsInTable, const char* columnNameInErrorLog) {
   const bool isMissingInTable = secondsInTable <= 0;
   if (isMissingInTable) LogError("Table Shop Error : {}{}", product.ShopID, columnNameInErrorLog);
   UserDataManager::StartShopCooldown(product.ShopID, isMissingInTable ? TimeManager::Day : secondsInTable);
@@ -150,7 +150,7 @@ void StartAdvertCooldown(const TableShopPriceData& product) {
   constexpr int defaultCooldownDays = 1;
   if (!hasCooldownInPrice) return UserDataManager::SetRemainingCooldownDays(product.ShopID, defaultCooldownDays);
   const int cooldownSeconds = product.Price.ToInt();
-  StartCooldownOrDefault(product, cooldownSeconds, " price value");
+  StartProductCooldown(product, cooldownSeconds, " price value");
 }
 }  // namespace
 
@@ -219,6 +219,6 @@ void BuyProduct(const std::string& shopID, std::function<void(const Purchase* pu
   const bool isPaid =
       UserDataManager::UserResourceData.UseCurrency(product->PriceType, product->Price, "S_It_" + shopID);
   const bool isFree = product->PriceType == Free || product->Price <= 0;
-  if (isPaid && (isFree || product->Cooltime > 0)) StartCooldownOrDefault(*product, product->Cooltime, " cool time");
+  if (isPaid && (isFree || product->Cooltime > 0)) StartProductCooldown(*product, product->Cooltime, " cool time");
   finish(isPaid);
 }

@@ -15,8 +15,8 @@ struct Purchase {
   RewardLists rewards;                   // currencies, items, and relics by their ids
   std::vector<CharacterType> heroes;     // in the order in which they were rolled
   std::vector<CharacterType> newHeroes;  // heroes that the player didn't own before, each once
-  std::vector<int>
-      soulStones;  // indices in `heroes` of heroes who can't use more cards; their cards became soul stones
+  // The indices in `heroes` of heroes who can't use more cards. Their cards became soul stones.
+  std::vector<int> soulStones;
 };
 
 // Returns whether the product has a reward that can be granted. Other products must not be sold.

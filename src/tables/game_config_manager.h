@@ -73,7 +73,7 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
   // ---- shop ----
   int LevelUpPass_OpenLevel = 3;
   int SpecialRecruit_Time = 3600;
-  // The packages for hero growth are offered after a lost battle, but only if it lasted longer than this many seconds.
+  // The packages for hero growth are offered only after a lost battle that lasted longer than this many seconds.
   int HeroGrowthPackageShowCondition = 30;
   int DailyShopResetCount_Ads = 2;
   int DailyShopResetCount_Currency = 2;
@@ -96,7 +96,7 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
   int SkillSelectRerollCount = 3;
   float DefaultCriticalChance = 0;    // percent
   float DefaultCriticalDamage = 200;  // percent
-  Vec2 GoldRatioRange{20, 30};        // battle gold that the gold choice at a level-up gives: minimum and maximum
+  Vec2 GoldRatioRange{20, 30};  // factor for the gold that the player can choose at a level-up: minimum and maximum
 
   // ---- battle items ----
   int Item_OpenLevel = 5;

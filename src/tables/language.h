@@ -48,8 +48,7 @@ inline const std::string& Translate(std::string_view key) { return Table_Languag
 
 // These functions log an error for each mistake that they find in a text.
 namespace LanguageTableCheck {
-// `markersToCheck` selects the checks. "<" checks the tags, and "{" checks the placeholders. "～" reports an error if
-// the text contains this character.
+// `markersToCheck` selects the checks: "<" for tags, "{" for placeholders, "～" for this character, which is forbidden.
 void CheckString(std::string_view id, std::string_view text, const std::vector<std::string>& markersToCheck);
 // Checks that the text contains each placeholder of `expectedNumbers` exactly once, and no other placeholders.
 void FormatCheck(std::string_view ID, std::string_view text, const std::vector<std::string>& expectedNumbers);

@@ -60,7 +60,7 @@ class Table_Monster : public Table<Table_Monster> {
 
  private:
   OrderedMap<int, OrderedMap<int, Set>> monstersByStage_;
-  // The lowest stage level with each monster.
+  // The lowest stage level at which each monster appears.
   OrderedMap<MonsterRole, OrderedMap<MonsterType, int>> firstAppearancesByRole_;
   OrderedMap<MonsterType, CurrencyType> dropItemsByMonster_;
 };

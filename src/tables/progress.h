@@ -78,7 +78,7 @@ struct TableDailyQuestData {
 };
 
 struct TableDailyQuestRewardData {
-  int PointCount = 0;  // the player gets this reward when he has so many quest points
+  int PointCount = 0;  // the quest points that the player needs for this reward
   CurrencyType RewardType01{};
   std::string RewardCount01;
   CurrencyType RewardType02{};

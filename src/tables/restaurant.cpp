@@ -26,9 +26,9 @@ const std::vector<CurrencyType>& GetCurrenciesOfChapter(
 
 // ---- gold ----
 
-void Table_EarningGold::PrepareGoldRows(RowMap<int, TableEarningGoldData>& rowsByStageLevel,
-                                        std::vector<TableEarningGoldData>& rows, int& maxStageLevel,
-                                        std::string_view listName) {
+void Table_EarningGold::IndexGoldRowsByStageLevel(RowMap<int, TableEarningGoldData>& rowsByStageLevel,
+                                                  std::vector<TableEarningGoldData>& rows, int& maxStageLevel,
+                                                  std::string_view listName) {
   const auto getStageLevel = [](const TableEarningGoldData& row) {
     return Function::GetStageLevel(row.ChapterNo, row.StageNo);
   };
@@ -42,8 +42,8 @@ void Table_EarningGold::PrepareGoldRows(RowMap<int, TableEarningGoldData>& rowsB
 
 void Table_EarningGold::Initialize() {
   Table::Initialize();
-  PrepareGoldRows(offlineGoldRows_, OfflineEarning_Gold, MaxOfflineEarningLevel, "OfflineEarning");
-  PrepareGoldRows(battleGoldRows_, InGameBattle_Gold, MaxBattleEarningLevel, "InGameBattle");
+  IndexGoldRowsByStageLevel(offlineGoldRows_, OfflineEarning_Gold, MaxOfflineEarningLevel, "OfflineEarning");
+  IndexGoldRowsByStageLevel(battleGoldRows_, InGameBattle_Gold, MaxBattleEarningLevel, "InGameBattle");
 }
 
 const TableEarningGoldData* Table_EarningGold::GetOfflineEarningGoldData(int level) const {

@@ -28,8 +28,9 @@ class Table_EarningGold : public Table<Table_EarningGold> {
   int MaxOfflineEarningLevel = 0, MaxBattleEarningLevel = 0;
 
  private:
-  void PrepareGoldRows(RowMap<int, TableEarningGoldData>& map, std::vector<TableEarningGoldData>& rows,
-                       int& maxStageLevel, std::string_view listName);
+  void IndexGoldRowsByStageLevel(RowMap<int, TableEarningGoldData>& rowsByStageLevel,
+                                 std::vector<TableEarningGoldData>& rows, int& maxStageLevel,
+                                 std::string_view listName);
   RowMap<int, TableEarningGoldData> offlineGoldRows_, battleGoldRows_;
 };
 

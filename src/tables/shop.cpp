@@ -84,11 +84,13 @@ float TableGotchaRatio_Special::GetTierRatio(Tier tier) const { return GetDropRa
 Tier TableGotchaRatio_Special::GetTier(float roll) const { return ConvertRollToTier(roll, *this); }
 
 bool TableGotchaRatio_Special::CheckSame(Tier lowestTier) const {
-  const auto rollKeepsTiers = [](float lowerTierProbability) { return GetRandom().Float() > lowerTierProbability; };
+  const auto rollWhetherToKeepAllTiers = [](float lowerOneTierProbability) {
+    return GetRandom().Float() > lowerOneTierProbability;
+  };
   switch (lowestTier) {
-    case Tier::Rare: return rollKeepsTiers(Rare2);
-    case Tier::Epic: return rollKeepsTiers(Epic2);
-    case Tier::Legend: return rollKeepsTiers(Legend2);
+    case Tier::Rare: return rollWhetherToKeepAllTiers(Rare2);
+    case Tier::Epic: return rollWhetherToKeepAllTiers(Epic2);
+    case Tier::Legend: return rollWhetherToKeepAllTiers(Legend2);
     default: return true;
   }
 }

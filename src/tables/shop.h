@@ -45,15 +45,15 @@ struct TableShopKeyData {
 
 struct TableShopPackageData {
   std::string ShopID;
-  CurrencyType PriceType{};  // InApp: sold by the app store, which knows the price, or free if PriceValue is empty
+  CurrencyType PriceType{};  // for InApp, the app store sets the price; an empty PriceValue means free
   std::string PriceValue;
   int Period = 0;    // the package is offered once, for this many seconds; 0 or less: always offered
-  int Cooltime = 0;  // the seconds until the purchases are refilled, if Refill is true
-  int BuyCount = 0;  // the number of purchases until the next refill
+  int Cooltime = 0;  // the seconds until the package is restocked, if Refill is true
+  int BuyCount = 0;  // how many times the player can buy the package until it is restocked
   std::string Condition;
   bool Refill = false;
-  // How many times a player can buy the package in total. 0 means that a package for a new hero is never offered, and
-  // that all other packages have no limit.
+  // How many times a player can buy the package in total. If this is 0, packages for a new hero are never offered, and
+  // all other packages have no limit.
   int TotalBuyCount = 0;
   CurrencyType RewardType01{}, RewardType02{}, RewardType03{}, RewardType04{}, RewardType05{};
   std::string RewardValue01, RewardValue02, RewardValue03, RewardValue04, RewardValue05;

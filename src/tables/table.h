@@ -55,7 +55,7 @@ struct RewardSlot {
   CurrencyType type;
   const std::string& amount;
 };
-// Converts the rewards of a table row. Skips empty rewards, and amounts that can't be read. If a row contains the same
+// Reads the rewards of a table row. Skips empty rewards, and amounts that can't be read. If a row contains the same
 // currency twice, logs an error and uses only the first amount.
 Rewards ReadRewards(std::initializer_list<RewardSlot> slots);
 
@@ -100,7 +100,7 @@ struct TableKind {
   std::string_view name;
   ITable* (*create)();
   const DataType& (*getDataType)();  // describes the lists of the table
-  void* (*getData)(ITable&);         // the object to which the offsets in `data` refer
+  void* (*getData)(ITable&);         // the object to which the field offsets in DataType refer
 
   static const std::vector<TableKind>& All();
   static bool Register(const TableKind& kind);

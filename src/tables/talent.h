@@ -7,7 +7,7 @@
 #include "tables/table.h"
 
 // One level of the talents. DamageValue, HPValue and FoodValue are the percentages that this level adds. Each player
-// has level 0, which gives 100 percent.
+// starts with level 0, which gives 100 percent.
 struct TableTalentData {
   int Step = 0;  // the player can buy this level when his account has the level `Step`
   int Level = 0;

@@ -18,7 +18,7 @@ using enum TutorialType;
 namespace {
 const GameConfigManager& Config() { return *GameConfigManager::Instance(); }
 
-Object* MainPageButton(MainButtonKind kind) {
+Object* MainPageButton(MainPageButtonKind kind) {
   UIOutGame_MainButton* button = UIOutGame_MenuPage_Main::Instance()->Button(kind);
   return button ? &button->Owner() : nullptr;
 }
@@ -27,7 +27,7 @@ Object* MainPageButton(MainButtonKind kind) {
 
 Routine RunAttendanceTutorial(TutorialRunner& tutorial) {
   tutorial.LogProgress();
-  co_await tutorial.HighlightUntil(MainPageButton(MainButtonKind::Attendance), GuideText(1),
+  co_await tutorial.HighlightUntil(MainPageButton(MainPageButtonKind::Attendance), GuideText(1),
                                    IsOpen<UIPopup_Attendance>);
   tutorial.SaveAsDone();
 }
@@ -95,7 +95,7 @@ bool IsChapterInfoOpen() {
 
 Routine RunChapterTutorial(TutorialRunner& tutorial) {
   tutorial.LogProgress();
-  co_await tutorial.HighlightUntil(MainPageButton(MainButtonKind::Chapter), GuideText(1),
+  co_await tutorial.HighlightUntil(MainPageButton(MainPageButtonKind::Chapter), GuideText(1),
                                    IsOpen<UIPopup_ChapterSelect>);
   tutorial.SaveAsDone();
   tutorial.ClearHighlightAndSetOverlay(TutorialOverlay::None);

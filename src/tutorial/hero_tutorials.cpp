@@ -88,7 +88,7 @@ Routine RunEquipTutorial(TutorialRunner& tutorial) {
   tutorial.LogProgress();
   tutorial.SaveAsDone();
   co_await tutorial.HighlightUntil(MenuButton(MenuType::Main), GuideText(5), IsOnPage<MenuType::Main>);
-  UIOutGame_MainButton* start = UIOutGame_MenuPage_Main::Instance()->Button(MainButtonKind::GameStart);
+  UIOutGame_MainButton* start = UIOutGame_MenuPage_Main::Instance()->Button(MainPageButtonKind::GameStart);
   co_await tutorial.HighlightUntil(start ? &start->Owner() : nullptr, noGuideText, IsOpen<UIPopup_StageSelect>);
   tutorial.LogProgress();
   co_await tutorial.HighlightButtonUntilTapped(UIPopup_StageSelect::Instance()->StartButton(), GuideText(6));

@@ -112,7 +112,7 @@ Routine RunIngredientTutorial(TutorialRunner& tutorial) {
 
 Routine RunSpeedUpTutorial(TutorialRunner& tutorial) {
   tutorial.LogProgress();
-  UIOutGame_MainButton* button = UIOutGame_MenuPage_Main::Instance()->Button(MainButtonKind::SpeedUp);
+  UIOutGame_MainButton* button = UIOutGame_MenuPage_Main::Instance()->Button(MainPageButtonKind::SpeedUp);
   const auto isSpeedUpActive = [] { return UserDataManager::UserRestaurantData.IsRestaurantSpeedUp(); };
   co_await tutorial.HighlightUntil(button ? &button->Owner() : nullptr, GuideText(1), isSpeedUpActive);
   tutorial.SaveAsDone();

@@ -200,9 +200,9 @@ void TutorialRunner::SetHidden(bool isHidden) {
 void TutorialRunner::PauseBattle() {
   if (pausedBattle_ || !InGameStage::IsInstance()) return;
   pausedBattle_ = InGameStage::Instance();
-  pausedBattle_->PauseForChoice();
+  pausedBattle_->PauseForPlayer();
 }
 
 void TutorialRunner::ResumeBattle() {
-  if (InGameStage* stage = std::exchange(pausedBattle_, nullptr).Get()) stage->ContinueAfterChoice();
+  if (InGameStage* stage = std::exchange(pausedBattle_, nullptr).Get()) stage->EndPauseForPlayer();
 }

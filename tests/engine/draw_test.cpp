@@ -393,7 +393,7 @@ TEST(Camera, ShowsAtLeastTheAreaOfANineToSixteenScreen) {
   object.SetPosition({3, 1});
   const struct {
     Vec2 screen;
-    bool keepWidth;
+    bool keepsWidthOnNarrowScreens;
     Vec2 visibleArea;
   } cases[] = {{{1080, 1920}, true, {11.25f, 20}},
                {{1080, 2400}, true, {11.25f, 25}},
@@ -402,7 +402,7 @@ TEST(Camera, ShowsAtLeastTheAreaOfANineToSixteenScreen) {
   const Vec2 previousSize = Screen::Get().size;
   for (const auto& test : cases) {
     Screen::Get().size = test.screen;
-    camera.keepWidth = test.keepWidth;
+    camera.keepsWidthOnNarrowScreens = test.keepsWidthOnNarrowScreens;
     const Rect visibleArea = camera.VisibleArea();
     EXPECT_NEAR(visibleArea.Size().x, test.visibleArea.x, 1e-3f);
     EXPECT_NEAR(visibleArea.Size().y, test.visibleArea.y, 1e-3f);
@@ -434,7 +434,7 @@ TEST(Window, SendsInputAndWindowEventsToTheWorld) {
   const Subscription listening =
       Input::Get().pointerOutsideWidgets.Listen([&](const PointerEvent& e) { taps.push_back(e); });
   std::vector<int> keys;
-  const Subscription typing = Input::Get().key.Listen([&](const KeyEvent& e) { keys.push_back(e.key); });
+  const Subscription typing = Input::Get().keyPressed.Listen([&](const KeyEvent& e) { keys.push_back(e.key); });
   const auto push = [](uint32_t type, auto fill) {
     SDL_Event event{};
     event.type = type;

@@ -78,7 +78,8 @@ TEST_F(WidgetTest, LayoutsGiveTheseAreas) {
        {{"a", "-100 -20 -20 20"}, {"b", "-20 -50 100 50"}}},
       {"a grid with a last row that isn't full, inside a fitting column",
        R"({"name": "column", "Box": {"size": [320, 0]}, "Column": {}, "children": [
-            {"name": "grid", "Box": {"anchor": [0, 0, 1, 1]}, "Grid": {"cell": [100, 60], "spacing": [10, 10]}, "children": [
+            {"name": "grid", "Box": {"anchor": [0, 0, 1, 1]}, "Grid": {"cellSize": [100, 60], "spacing": [10, 10]},
+             "children": [
               {"name": "a", "Box": {"anchor": [0, 0, 1, 1]}}, {"name": "b", "Box": {"size": [20, 20]}},
               {"name": "c", "Box": {}}, {"name": "d", "Box": {"anchor": [0, 0, 1, 1]}}]}]})",
        {{"column", "-160 -65 160 65"}, {"a", "-160 5 -60 65"}, {"b", "-10 25 10 45"}, {"d", "-160 -65 -60 -5"}}},
@@ -146,7 +147,8 @@ TEST_F(WidgetTest, AChangeUpdatesAllDependentWidgets) {
 TEST_F(WidgetTest, LabelsWithAKeyAreTranslatedAgain) {
   std::string language = "en";
   Label::translate = [&](std::string_view key) { return language + std::string(key); };
-  Object& page = Make(R"({"name": "a", "Label": {"key": "Ok"}}, {"name": "b", "Label": {"key": "Ok"}})");
+  Object& page =
+      Make(R"({"name": "a", "Label": {"translationKey": "Ok"}}, {"name": "b", "Label": {"translationKey": "Ok"}})");
   Label &a = *page.Find<Label>("a"), &b = *page.Find<Label>("b");
   EXPECT_EQ(a.text, "enOk");
   b.SetText("Mina");  // this text has no key and isn't translated
@@ -190,10 +192,10 @@ TEST_F(WidgetTest, ALabelMultipliesItsNumbers) {
   for (const auto& c : cases) {
     label.SetText(c.text);
     const Vec2 size = label.PreferredSize(0);
-    label.SetShownNumberRatio(0.5f);
+    label.SetNumberMultiplier(0.5f);
     EXPECT_EQ(getShownText(), c.half);
     EXPECT_EQ(label.PreferredSize(0), size);  // the size is that of the original text
-    label.SetShownNumberRatio(1);
+    label.SetNumberMultiplier(1);
     EXPECT_EQ(getShownText().size(), LayOutText(c.text, label.style).glyphs.size());
   }
 }
@@ -584,8 +586,8 @@ TEST_F(InputTest, AButtonCanIgnoreEarlyTaps) {
 TEST_F(InputTest, EscapeIsTheBackKey) {
   int back = 0, other = 0;
   const bool isHeld = true;
-  const Subscription subscription = Input::Get().back.Listen([&] { ++back; });
-  const Subscription keys = Input::Get().key.Listen([&](const KeyEvent&) { ++other; });
+  const Subscription subscription = Input::Get().backPressed.Listen([&] { ++back; });
+  const Subscription keys = Input::Get().keyPressed.Listen([&](const KeyEvent&) { ++other; });
   Input::Get().Post(KeyEvent{SDLK_ESCAPE});
   Input::Get().Post(KeyEvent{SDLK_ESCAPE, false, false, isHeld});
   Input::Get().Post(KeyEvent{SDLK_F1});
@@ -949,7 +951,7 @@ TEST_F(InputTest, ATextFieldCanBeUsedWithoutTaps) {
   int back = 0;
   const Subscription clicks =
       page.Find<Button>("ok")->clicked.Listen([&] { confirmed += field.Text() + (field.IsTyping() ? "?" : "!"); });
-  const Subscription subscription = Input::Get().back.Listen([&] { ++back; });
+  const Subscription subscription = Input::Get().backPressed.Listen([&] { ++back; });
   const auto type = [&](std::string text, int key) {
     Input::Get().PostText(std::move(text));
     Input::Get().Post(KeyEvent{key});

@@ -165,7 +165,7 @@ TEST_F(Accounts, TheNewerOfTwoSavesIsOffered) {
     UserDataManager::SetLastTouchTime(TimeManager::GetCurrentTime(true));
     NorvaneServiceInfo::Instance()->GameDataSaveServer = false;
     if (isUploaded)
-      UserDataSaveCloud::Instance()->SaveToServer(0);
+      UserDataSaveCloud::Instance()->SaveToServer(UploadPurpose::OtherDevices);
     else
       UserDataSaveCloud::Instance()->SaveData([](Outcome) {});
     world->PlayFor(1);
@@ -346,7 +346,7 @@ TEST_F(Accounts, TheRiftPointsOfALoadedSaveAreCountedOnce) {
   for (const int points : {40, 100}) {
     clockOffset += 1000;
     UserDataManager::UserRiftData.AddUnsentPoint(points);
-    UserDataSaveCloud::Instance()->SaveToServer(0);
+    UserDataSaveCloud::Instance()->SaveToServer(UploadPurpose::OtherDevices);
     runFrames();
     if (points == 40) requestWeek();
   }

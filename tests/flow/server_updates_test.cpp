@@ -34,7 +34,7 @@ struct ServerUpdates : ProgramTest {
   }
   // Uploads the save, and pretends that another device has done it.
   void PretendOtherDeviceHasPlayed() {
-    UserDataSaveCloud::Instance()->SaveToServer(0);
+    UserDataSaveCloud::Instance()->SaveToServer(UploadPurpose::OtherDevices);
     RunFor(1);
     KeyValueStore::Get().Remove("UserDataServerMarks");
     servers.server.database.Run("UPDATE players SET device = 'another'");
@@ -154,7 +154,7 @@ TEST_F(ServerUpdates, GrantNoRewardsBeforeTheSavesAreCompared) {
 // The account may be linked to another player, or the support may have switched the player to another one. Until the
 // server responds, this save may still be replaced.
 TEST_F(ServerUpdates, GrantNoRewardsBeforeTheAccountIsChecked) {
-  UserDataSaveCloud::Instance()->SaveToServer(0);
+  UserDataSaveCloud::Instance()->SaveToServer(UploadPurpose::OtherDevices);
   RunFor(1);
   const BigInteger previousGems = GetGems();
   const std::string player = NorvaneService::GetUserIndex(), otherPlayer = NorvaneService::GenUserKey();
@@ -330,7 +330,7 @@ TEST_F(ServerUpdates, OpenAPopupOnlyOnceAfterSeveralPauses) {
     RunFor(1);
     return wasOpen;
   };
-  UserDataSaveCloud::Instance()->SaveToServer(0);
+  UserDataSaveCloud::Instance()->SaveToServer(UploadPurpose::OtherDevices);
   RunFor(1);
   servers.server.database.Run(
       "INSERT INTO players (key, save, came) SELECT 'other', save, came FROM players WHERE save <> ''");

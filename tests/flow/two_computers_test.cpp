@@ -106,7 +106,8 @@ struct Computer : ProgramTest {
         UserDataManager::SetName(command[2]);
         for (int i = 0; i < 5; ++i) RunFor(5), Input::Get().Tap({1, 1});
       } else if (action == "switch window") {
-        UserDataSaveCloud::Instance()->SaveToServer(0);  // as when another window gets the focus
+        // The game also does this when another window gets the focus.
+        UserDataSaveCloud::Instance()->SaveToServer(UploadPurpose::OtherDevices);
         RunFor(1);
       } else if (action == "stay open") {
         world->time.scale = 0;  // the game is paused, so that it runs faster

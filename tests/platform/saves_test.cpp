@@ -263,7 +263,7 @@ TEST_F(TwoDevices, UploadNothingWhileAnotherDeviceIsActive) {
   // Another device becomes active.
   servers.server.database.Run("UPDATE players SET device = 'another'");
   Play();
-  Cloud().SaveToServer(0);
+  Cloud().SaveToServer(UploadPurpose::OtherDevices);
   game.world->PlayFor(1);
   EXPECT_EQ(GetSaveOfAccount(), uploadedSave);
   QuitGame();
@@ -437,7 +437,7 @@ TEST_F(TwoDevices, LoseNothingIfTheServerHandlesOldRequestsLater) {
     };
     Play();
     LoginManager().UpdateDevice([](Outcome) {});
-    Cloud().SaveToServer(0);
+    Cloud().SaveToServer(UploadPurpose::OtherDevices);
     game.world->PlayFor(40);
     EXPECT_EQ(servers.delayedCalls.size(), 1u);
     servers.getFault = {};
@@ -700,7 +700,7 @@ TEST_F(TwoDevices, SendTheRiftPointsOfEachBattleOnce) {
         RankDataManager::Instance()->SendRiftPoints([](const RankScore&) {});
         runFrames(random.Int(0, 8));
       } else if (action == 2) {
-        Cloud().SaveToServer(0);
+        Cloud().SaveToServer(UploadPurpose::OtherDevices);
         runFrames(8);
       } else if (action == 3) {
         startOnDevice(random.Int(0, 2), random.Chance(0.5f));

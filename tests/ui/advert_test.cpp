@@ -28,7 +28,7 @@ TEST_F(AdvertTest, PausesTheGameAndCanBeClosedEarly) {
   Tap("Leave");
   world.PlayFor(60);
   EXPECT_TRUE(IsShown("Question"));
-  Input::Get().back.Emit();
+  Input::Get().backPressed.Emit();
   EXPECT_FALSE(IsShown("Question"));
   EXPECT_EQ(world.time.game, gameTime);  // the restaurant is paused
   Tap("Leave");                          // the warning appears only once

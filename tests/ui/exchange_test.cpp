@@ -113,7 +113,7 @@ TEST_F(ExchangeTest, ASpareCardBecomesASoulStone) {
   const Object& shop = UIPopup_ExchangeShop::Open()->Owner();
   EXPECT_EQ(shop.GetAllInTree<UIExchangeRow>()[0]->Owner().Find("Rewards")->Find<Image>("img_Currency")->picture,
             "icon/HeroSoulStone_Epic");
-  EXPECT_EQ(shop.Find<Label>("txt_Surprise")->key, "Desc_Exchange_01_Full");
+  EXPECT_EQ(shop.Find<Label>("txt_Surprise")->translationKey, "Desc_Exchange_01_Full");
   Click<UIPopup_ExchangeShop>("OnClick_Exchange", 1);
   EXPECT_EQ(Amount(HeroSoulStone_Epic), 1);  // already saved, before the animation has ended
   Step(3);
@@ -228,7 +228,7 @@ TEST_F(ExchangeTest, TheJarShowsItsContentAndItsNextOffer) {
     EXPECT_EQ(picture, c.picture);
     EXPECT_FLOAT_EQ(getGaugeAmount("gaugeFillAnimation"), c.frontGauge);
     EXPECT_FLOAT_EQ(getGaugeAmount("gaugeFillAnimation_Back"), c.backGauge);
-    EXPECT_EQ(jar.Find<Label>("txt_Description")->key, c.text);
+    EXPECT_EQ(jar.Find<Label>("txt_Description")->translationKey, c.text);
     EXPECT_EQ(IsShown<UIPopup_CrystalStarJar>("go_Time"), c.amount >= 100);
   }
 }

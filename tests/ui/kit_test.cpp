@@ -556,7 +556,7 @@ TEST_F(UserInterface, ViewScrollsToTheItem) {
 }
 
 TEST_F(UserInterface, TextsFollowTheLanguage) {
-  const std::string& text = Page(R"({"Label": {"key": "Button_Yes"}})").Get<Label>()->text;
+  const std::string& text = Page(R"({"Label": {"translationKey": "Button_Yes"}})").Get<Label>()->text;
   EXPECT_EQ(text, "Yes");
   LocalizeManager& languages = world.Root().Add<LocalizeManager>();
   ConnectLabelsToLanguage();

@@ -373,7 +373,7 @@ TEST_F(ShopPageTest, TheAuditionDrawsTwoHeroes) {
   EXPECT_TRUE(Popup::Instance()->NamePlate().IsShown());
   popup.Find<Button>("go_BlockTouch")->Click();
   world.PlayFor(0.1);
-  EXPECT_EQ(popup.Find<Label>("txt_Recruit")->key, "Button_OneMore");
+  EXPECT_EQ(popup.Find<Label>("txt_Recruit")->translationKey, "Button_OneMore");
 
   // After two heroes were drawn, the three heroes can be changed for free.
   popup.Find<Button>("go_ButtonRecruit")->Click();

@@ -92,7 +92,7 @@ void CheckClipNames() {
   }
   for (const std::string& name : FindAssetNames("clips"))
     ForEachNode("clips/" + name, [&](const DataNode& node) {
-      const bool isClipName = node.key == "clip" || node.key == "playedClip";
+      const bool isClipName = node.key == "clip" || node.key == "nestedClip";
       if (!isClipName || node.text.empty()) return;
       const std::string clip = (node.text[0] == '#' ? name : "") + std::string(node.text);
       if (std::ranges::find(clips, clip) == clips.end())
@@ -109,7 +109,7 @@ void CheckClips() {
     ForEachNode("clips/" + name, [](const DataNode& node) {
       if (node.key == "tracks")
         for (const DataNode& track : node)
-          if (!track.Find("property") && !track.Find("playedClip"))
+          if (!track.Find("property") && !track.Find("nestedClip"))
             track.ReportError("\"property\" is missing: it says what the track changes");
       if (node.key == "pictureNames")
         for (const DataNode& picture : node)

@@ -215,7 +215,7 @@ void TableCheck::CheckPackages() {
     }
     if (hero) reportError("a hero can only be sold for a limited time: \"Period\" is missing");
     const bool isOnce = product == Shop_Package_Starter_01 ||
-                        std::ranges::any_of(offer.RewardDictionary.Keys(), Function::IsOwnedForever);
+                        std::ranges::any_of(offer.RewardDictionary.Keys(), Function::IsOneTimeUnlock);
     if (!isOnce && !offer.Refill)
       reportError("\"Refill\": true is missing: without it, the package can never be bought");
     if (offer.Refill && offer.Cooltime < 1)

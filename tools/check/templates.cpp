@@ -96,7 +96,7 @@ void CheckNames(const DataNode& node, const std::string& path) {
   for (const DataNode& child : node) {
     const ErrorLocation location(path, child.line);
     if (node.key == "videoLayouts") CheckFileExists("video", std::string(child.text));
-    if (node.key == "customerNoList" && !ComposeFigure(fmt::format("figure/Visitor_{}", child.text)))
+    if (node.key == "customerKinds" && !ComposeFigure(fmt::format("figure/Visitor_{}", child.text)))
       LogError("there is no guest {}: they are the pictures \"figure/Visitor_...\"", child.text);
   }
   if (const DataNode* layer = node.Find("layer")) CheckLayerName(*layer, node.key.ends_with("Collider"));

@@ -157,7 +157,7 @@ void TextCheck::CheckTextsOfIds() const {
 // brace and are skipped.
 void TextCheck::CheckTextsInFiles() const {
   static const std::regex textKey(
-      R"rx("((Desc|Title|Button|Label|Menu|Tab|Tuto|Mail_Title|Mail_Desc|Noti_Title|Noti_Desc)_\w*[A-Za-z0-9])"|"key": "([^"]+)")rx");
+      R"rx("((Desc|Title|Button|Label|Menu|Tab|Tuto|Mail_Title|Mail_Desc|Noti_Title|Noti_Desc)_\w*[A-Za-z0-9])"|"translationKey": "([^"]+)")rx");
   for (const std::string& folder : {AssetPath("../src"), AssetPath("")}) {
     std::error_code missing;  // src/ may be missing, if only the assets were copied
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder, missing)) {

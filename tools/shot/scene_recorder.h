@@ -4,7 +4,7 @@
 //   SceneRecorder recorder(world, {540, 960});
 //   recorder.Add({.from = "Start_Button", .time = 0.2});
 //   if (const std::string error = recorder.PlayUntil(1); !error.empty()) ...
-//   SavePicture(recorder.Draw(), "start.png");
+//   SavePictureOrGetError(recorder.Draw(), "start.png");
 #pragma once
 
 #include <functional>

@@ -48,7 +48,7 @@ void CharacterController::Generate(::CharacterType type, int step, Vec2 position
 }
 
 Vec2 CharacterController::GetSkillStartPosition() const { return Owner().WorldPosition() + Vec2{0.2f, 0.8f}; }
-Vec2 CharacterController::GetMuzzlePosition() const { return Owner().Get<Figure>()->GetLayerEndCenter("tool"); }
+Vec2 CharacterController::GetMuzzlePosition() const { return Owner().Get<Figure>()->GetLayerTipPosition("tool"); }
 DamageSource CharacterController::GetDamageSource() const { return {CharacterType, Step, Status->GetDamageType()}; }
 
 void CharacterStateController::Generate() {

@@ -109,7 +109,7 @@ void InGameExpController::CheckLevelUp() {
   ++CurLv;
   CurrentExp -= MaxExp;
   offers_ = LevelUpOffers(Stage(), CurLv, pickedOfferTypes_).MakeOffers();
-  Stage().PauseForChoice();
+  Stage().PauseForPlayer();
   if (Stage().Events.levelUpChoiceOpened.HasListeners()) return Stage().Events.levelUpChoiceOpened.Emit();
   constexpr int firstOfferIndex = 0;
   ChooseOffer(firstOfferIndex);
@@ -161,7 +161,7 @@ void InGameExpController::ChooseOffer(int offerIndex) {
   if (CurLv >= levelAfterStartingChoices) DelayChoicesAndBoxes(delayAfterChoice);
   if (picked.Type == LevelUpDataInfoType::Skill) Stage().Board->ActiveCharacterPassiveEffect();
   SetLv();
-  Stage().ContinueAfterChoice();
+  Stage().EndPauseForPlayer();
   CheckLevelUp();
 }
 
@@ -180,7 +180,7 @@ void InGameExpController::OpenPopup_Box(const HiddenBoxData& box, const BigInteg
   isBoxGoldDoubled_ = false;
   // Grants the gold now, because the battle may end while the box is open.
   GrantBoxGold(openedBox_, alreadyGrantedGold);
-  Stage().PauseForChoice();
+  Stage().PauseForPlayer();
   if (Stage().Events.boxOpened.HasListeners()) return Stage().Events.boxOpened.Emit();
   GrantPrizesAndCloseBox();
 }
@@ -218,7 +218,7 @@ void InGameExpController::GrantPrizesAndCloseBox() {
   }
   DelayChoicesAndBoxes(delayAfterChoice);
   if (hasSkill) Stage().Board->ActiveCharacterPassiveEffect();
-  Stage().ContinueAfterChoice();
+  Stage().EndPauseForPlayer();
   CheckLevelUp();
 }
 

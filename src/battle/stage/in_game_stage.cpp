@@ -123,12 +123,12 @@ void InGameStage::SetGameContinue() {
   if (openChoiceCount_ == 0 && !isWaitingForPopups_ && !IsOver) SetGameState(InGameState::GameContinue);
 }
 
-void InGameStage::PauseForChoice() {
+void InGameStage::PauseForPlayer() {
   ++openChoiceCount_;
   SetGamePause();
 }
 
-void InGameStage::ContinueAfterChoice() {
+void InGameStage::EndPauseForPlayer() {
   --openChoiceCount_;
   SetGameContinue();
 }

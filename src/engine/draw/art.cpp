@@ -132,7 +132,7 @@ struct Layer {
   LayerKeys settings;
   Vec2 pivot;
   std::vector<PaintItem> paintItems;
-  // The outline of the last shape. It is drawn after the flat shapes on top of that shape, so that they don't cover it.
+  // The outline of the last shape. Flat shapes that follow are drawn before this outline, so that they don't cover it.
   std::optional<PaintItem> pendingOutline;
 };
 
@@ -150,7 +150,7 @@ class RecipeComposer {
   // Composes a recipe that is drawn inside another recipe. `outline` is the width of the outlines in the other recipe.
   RecipeComposer(const DataNode& node, std::string_view folder, float outline) { Compose(node, folder, outline); }
 
-  bool IsFound() const { return isFound_; }
+  bool HasRecipe() const { return hasRecipe_; }
   const std::vector<Layer>& Layers() const { return layers_; }
   RecipeKeys settings;
 
@@ -164,7 +164,7 @@ class RecipeComposer {
   };
 
   void Compose(const DataNode& node, std::string_view folder, float outline) {
-    isFound_ = true;
+    hasRecipe_ = true;
     Members members;
     CollectMembers(node, folder, members);
     ReadKeys(members, settings);
@@ -214,8 +214,8 @@ class RecipeComposer {
         ReadData(reinterpret_cast<char*>(&settings) + field.offset, field.type(), *member->second, DataSource::Asset);
   }
 
-  // Adds the members of a recipe to `members`. A recipe also inherits the members of the recipe that its key `use`
-  // names.
+  // Adds the members of a recipe to `members`. If the recipe has the key `use`, first adds the members that it
+  // inherits.
   static void CollectMembers(const DataNode& node, std::string_view folder, Members& members, int depth = 0) {
     if (depth > 8) return node.ReportError("this uses itself");
     if (const DataNode* use = node.Find("use")) {
@@ -279,7 +279,7 @@ class RecipeComposer {
     }
   }
 
-  // Adds each entry of a list. An entry with a space describes a shape. A single word is the name of a part.
+  // Adds each entry of a list: an entry with a space is a shape, and a single word is the name of a part.
   void AddShapes(const DataNode& list, const Context& context) {
     for (const DataNode& node : list) {
       if (node.IsText() && node.text.find(' ') != std::string_view::npos)
@@ -505,7 +505,7 @@ class RecipeComposer {
     return color;
   }
 
-  bool isFound_ = false;
+  bool hasRecipe_ = false;
   std::vector<Layer> layers_;
   std::map<std::string, Vec2> anchors_;
   std::set<std::string_view> usedColors_;  // the colours that parts have used
@@ -605,7 +605,7 @@ TemporaryArt::~TemporaryArt() { ArtRecipeStore::Get() = ArtRecipeStore(); }
 std::optional<ArtSource> FindArt(std::string_view name) {
   const size_t separator = name.find('#');
   const RecipeComposer composer(name.substr(0, separator));
-  if (!composer.IsFound()) return {};
+  if (!composer.HasRecipe()) return {};
   std::vector<const Layer*> layers;
   const std::string_view layerName = separator == std::string_view::npos ? "" : name.substr(separator + 1);
   const bool isPortrait = layerName == "portrait";
@@ -659,7 +659,7 @@ std::vector<std::string> GetArtNames() {
 
 std::optional<ArtFigure> ComposeFigure(std::string_view figureName) {
   const RecipeComposer composer(figureName);
-  if (!composer.IsFound()) return {};
+  if (!composer.HasRecipe()) return {};
   ArtFigure figure;
   for (const Layer& layer : composer.Layers()) {
     ArtFigure::Layer& figureLayer = figure.layers.emplace_back();

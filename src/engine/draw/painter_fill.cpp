@@ -54,12 +54,12 @@ EightPixels PickPixels(EightPixels first, EightPixels second, EightPixels indice
 // Copies the lower 16 bits of each value to its upper 16 bits.
 EightPixels CopyToBothHalves(EightPixels ratio) { return ratio | ratio << 16; }
 
-// Multiplies each colour channel by its ratio. A ratio of 256 means 1.
-EightPixels MultiplyChannels(EightPixels pixels, EightPixels blueRedFactors256, EightPixels greenAlphaFactors256) {
+EightPixels MultiplyChannels(EightPixels pixels, EightPixels blueRedFactorsTimes256,
+                             EightPixels greenAlphaFactorsTimes256) {
   const SixteenChannels blueRed =
-      BitCast<SixteenChannels>(pixels & blueRedMask) * BitCast<SixteenChannels>(blueRedFactors256) + 128;
+      BitCast<SixteenChannels>(pixels & blueRedMask) * BitCast<SixteenChannels>(blueRedFactorsTimes256) + 128;
   const SixteenChannels greenAlpha =
-      BitCast<SixteenChannels>(pixels >> 8 & blueRedMask) * BitCast<SixteenChannels>(greenAlphaFactors256) + 128;
+      BitCast<SixteenChannels>(pixels >> 8 & blueRedMask) * BitCast<SixteenChannels>(greenAlphaFactorsTimes256) + 128;
   return (BitCast<EightPixels>(blueRed) >> 8 & blueRedMask) | (BitCast<EightPixels>(greenAlpha) & ~blueRedMask);
 }
 
@@ -115,7 +115,8 @@ EightPixels Blend(EightPixels first, EightPixels second, SixteenChannels secondW
   return (BitCast<EightPixels>(blueRed) >> 8 & blueRedMask) | (BitCast<EightPixels>(greenAlpha) & ~blueRedMask);
 }
 
-// Provides the pixels of a scaled picture. Its rows already have the scaled width. Blends two rows for the new height.
+// A source with the pixels of a scaled picture. ScaledRows has already scaled the width. To scale the height, this
+// source blends two neighbouring rows.
 struct ScaledSource {
   const uint32_t *upperRow, *lowerRow;
   SixteenChannels lowerRatio;
@@ -302,20 +303,20 @@ bool DoesShapeContainArea(std::span<const SDL_Vertex> corners, const FillArea& a
   return isLeftOfAllEdges != isRightOfAllEdges;
 }
 
-// Limits the columns of a row to those in which 0 <= position < endPosition. `position` is the x or y position in the
-// picture.
-void KeepColumnsInsidePicture(int& firstColumn, int& endColumn, const LinearFunction& position, int row,
-                              float endPosition) {
+// Limits the columns of a row to those that lie inside the picture on one axis. `pictureCoordinate` is the x or y
+// position in the picture, and `pictureLength` is the picture's width or height.
+void KeepColumnsInsidePicture(int& firstColumn, int& endColumn, const LinearFunction& pictureCoordinate, int row,
+                              float pictureLength) {
   if (firstColumn >= endColumn) return;
-  const bool isConstant = std::abs(position.perColumn) < 1e-5f;
+  const bool isConstant = std::abs(pictureCoordinate.perColumn) < 1e-5f;
   if (isConstant) {
-    const float constantPosition = position.GetValueAt(firstColumn, row);
-    if (!(constantPosition >= 0 && constantPosition < endPosition)) endColumn = firstColumn;
+    const float constantCoordinate = pictureCoordinate.GetValueAt(firstColumn, row);
+    if (!(constantCoordinate >= 0 && constantCoordinate < pictureLength)) endColumn = firstColumn;
     return;
   }
-  const float positionAtColumn0 = position.GetValueAt(0, row);
-  float rangeStart = -positionAtColumn0 / position.perColumn,
-        rangeEnd = (endPosition - positionAtColumn0) / position.perColumn;
+  const float coordinateAtColumn0 = pictureCoordinate.GetValueAt(0, row);
+  float rangeStart = -coordinateAtColumn0 / pictureCoordinate.perColumn,
+        rangeEnd = (pictureLength - coordinateAtColumn0) / pictureCoordinate.perColumn;
   if (rangeStart > rangeEnd) std::swap(rangeStart, rangeEnd);
   firstColumn = Ceil(std::clamp(rangeStart, float(firstColumn), float(endColumn)));
   endColumn = Ceil(std::clamp(rangeEnd, float(firstColumn), float(endColumn)));

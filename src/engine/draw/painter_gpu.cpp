@@ -112,7 +112,7 @@ bool GpuTarget::Show(const PaintedFrame& frame) {
   if (hasOpacityGroups) SDL_SetRenderTarget(renderer_, GetOrAddScreenSizedTexture(0));
   SDL_SetRenderDrawColor(renderer_, frame.background.r, frame.background.g, frame.background.b, frame.background.a);
   SDL_RenderClear(renderer_);
-  PaintedShape lastBatchShape{.textureIndex = 0};
+  PaintedShape lastShapeInBatch{.textureIndex = 0};
   if (atlasPages_.empty()) AddAtlasPage(atlasPageSide, atlasPageSide);
   OpacityGroupTracker groupTracker(frame);
   const auto copyArea = [&](SDL_Texture* from, const OpacityGroup& group, SDL_BlendMode blend, float alpha) {
@@ -128,29 +128,29 @@ bool GpuTarget::Show(const PaintedFrame& frame) {
     groupTracker.MoveTo(
         shape,
         [&](const OpacityGroup& group, size_t depth) {
-          DrawBatch(lastBatchShape);
+          DrawBatch(lastShapeInBatch);
           SDL_Texture* textureBehind = GetOrAddScreenSizedTexture(depth + 1);
           SDL_SetRenderTarget(renderer_, textureBehind);
           copyArea(GetOrAddScreenSizedTexture(0), group, SDL_BLENDMODE_NONE, 1);
           SDL_SetRenderTarget(renderer_, GetOrAddScreenSizedTexture(0));
         },
         [&](const OpacityGroup& group, size_t depth) {
-          DrawBatch(lastBatchShape);
+          DrawBatch(lastShapeInBatch);
           copyArea(GetOrAddScreenSizedTexture(depth + 1), group, SDL_BLENDMODE_BLEND, 1 - group.alpha);
         });
   };
   for (const PaintedShape& shape : frame.shapes) {
     if (hasOpacityGroups) moveTo(int(&shape - frame.shapes.data()));
     PaintedShape next = shape;
-    if (shape.textureIndex < 0) next.textureIndex = lastBatchShape.textureIndex;  // Every page contains white pixels.
-    if (next.textureIndex != lastBatchShape.textureIndex || next.blend != lastBatchShape.blend ||
-        next.isUnfiltered != lastBatchShape.isUnfiltered)
-      DrawBatch(lastBatchShape);
-    lastBatchShape = next;
+    if (shape.textureIndex < 0) next.textureIndex = lastShapeInBatch.textureIndex;  // Every page contains white pixels.
+    if (next.textureIndex != lastShapeInBatch.textureIndex || next.blend != lastShapeInBatch.blend ||
+        next.isUnfiltered != lastShapeInBatch.isUnfiltered)
+      DrawBatch(lastShapeInBatch);
+    lastShapeInBatch = next;
     const int first = int(batchCorners_.size());
     batchCorners_.insert(batchCorners_.end(), frame.corners.begin() + shape.firstCorner,
                          frame.corners.begin() + shape.firstCorner + shape.cornerCount);
-    const Page& page = atlasPages_[size_t(lastBatchShape.textureIndex)];
+    const Page& page = atlasPages_[size_t(lastShapeInBatch.textureIndex)];
     if (shape.textureIndex < 0)
       for (size_t i = size_t(first); i < batchCorners_.size(); ++i)
         batchCorners_[i].tex_coord = {plainColorSquareSide / 2.f / float(page.width),
@@ -159,7 +159,7 @@ bool GpuTarget::Show(const PaintedFrame& frame) {
       batchIndices_.insert(batchIndices_.end(), {first, first + i - 1, first + i});
   }
   moveTo(int(frame.shapes.size()));
-  DrawBatch(lastBatchShape);
+  DrawBatch(lastShapeInBatch);
   if (!hasOpacityGroups) return true;
   SDL_SetRenderTarget(renderer_, nullptr);
   copyArea(GetOrAddScreenSizedTexture(0), {.box = {{}, screenTextureSize_}}, SDL_BLENDMODE_NONE, 1);
@@ -176,11 +176,11 @@ SDL_Texture* GpuTarget::GetOrAddScreenSizedTexture(size_t textureIndex) {
   return screenTextures_[textureIndex];
 }
 
-void GpuTarget::DrawBatch(const PaintedShape& lastBatchShape) {
+void GpuTarget::DrawBatch(const PaintedShape& lastShapeInBatch) {
   if (!batchIndices_.empty()) {
-    SDL_Texture* texture = atlasPages_[size_t(lastBatchShape.textureIndex)].texture;
-    SDL_SetTextureBlendMode(texture, lastBatchShape.blend);
-    const SDL_ScaleMode neededMode = lastBatchShape.isUnfiltered ? SDL_ScaleModeNearest : SDL_ScaleModeLinear;
+    SDL_Texture* texture = atlasPages_[size_t(lastShapeInBatch.textureIndex)].texture;
+    SDL_SetTextureBlendMode(texture, lastShapeInBatch.blend);
+    const SDL_ScaleMode neededMode = lastShapeInBatch.isUnfiltered ? SDL_ScaleModeNearest : SDL_ScaleModeLinear;
     if (SDL_ScaleMode mode; SDL_GetTextureScaleMode(texture, &mode) == 0 && mode != neededMode) {
       SDL_RenderFlush(renderer_);  // otherwise earlier shapes would also use the new mode
       SDL_SetTextureScaleMode(texture, neededMode);

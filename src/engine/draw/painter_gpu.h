@@ -31,8 +31,8 @@ class GpuTarget final : public PaintTarget {
     int page, top, height, usedWidth;
   };
   int AddAtlasPage(int width, int height);
-  // Draws all collected shapes at once, with the texture, blend mode and sharpness of `lastBatchShape`.
-  void DrawBatch(const PaintedShape& lastBatchShape);
+  // Draws all collected shapes at once, with the texture, blend mode and sharpness of `lastShapeInBatch`.
+  void DrawBatch(const PaintedShape& lastShapeInBatch);
   SDL_Texture* GetOrAddScreenSizedTexture(size_t textureIndex);
 
   SDL_Renderer* renderer_;

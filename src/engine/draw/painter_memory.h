@@ -38,7 +38,7 @@ class MemoryTarget final : public PaintTarget {
   struct Tile {
     uint64_t hash = 0, shownHash = 0;
     bool isCovered = false;  // whether the first layer covers the whole tile
-    // `layers` are the tile's shapes in this frame. `previousLayers` are those from when the tile was last drawn.
+    // `layers` are the tile's shapes in this frame, `previousLayers` its shapes when it was last drawn.
     std::vector<Layer> layers, previousLayers;
     std::vector<uint32_t> cachedPixels;  // the tile's pixels after the first cachedLayerCount layers
     size_t cachedLayerCount = 0;

@@ -24,16 +24,16 @@ int RoundGlyphSize(float pixelSize) {
 }
 }  // namespace
 
-ScreenPainter::ScreenPainter(PaintTarget& target) : target_(target), evictionThreshold_(target.MemoryLimit()) {}
+ScreenPainter::ScreenPainter(PaintTarget& target) : paintTarget_(target), evictionThreshold_(target.MemoryLimit()) {}
 
 // ---- frames ----
 
 void ScreenPainter::BeginFrame(Color background) {
-  screenSize_ = target_.Size();
+  screenSize_ = paintTarget_.Size();
   layoutScale_ = std::max(0.05f, std::min(screenSize_.x / 1080, screenSize_.y / 1920));
   SetView({});
   clipAreas_.assign(1, {{}, screenSize_});
-  if (target_.GetPictureBytes() > evictionThreshold_) EvictUnusedPictures();
+  if (paintTarget_.GetPictureBytes() > evictionThreshold_) EvictUnusedPictures();
   constexpr double withoutWaiting = 0;
   FetchRequestedPictures(withoutWaiting);
   ++frameNumber_;
@@ -63,17 +63,17 @@ void ScreenPainter::FetchRequestedPictures(double maxSeconds) {
 // removes pictures that were drawn more recently.
 void ScreenPainter::EvictUnusedPictures() {
   for (const int64_t maxUnusedFrames : {3600, 600, 60, 1}) {
-    const bool needsMoreSpace = target_.GetPictureBytes() > target_.MemoryLimit() / 4 * 3;
+    const bool needsMoreSpace = paintTarget_.GetPictureBytes() > paintTarget_.MemoryLimit() / 4 * 3;
     if (needsMoreSpace) EvictPicturesNotDrawnSince(frameNumber_ - maxUnusedFrames);
   }
-  evictionThreshold_ = std::max(target_.MemoryLimit(), target_.GetPictureBytes() / 4 * 5);
+  evictionThreshold_ = std::max(paintTarget_.MemoryLimit(), paintTarget_.GetPictureBytes() / 4 * 5);
 }
 
 void ScreenPainter::EvictPicturesNotDrawnSince(int64_t oldestKeptFrame) {
   bool mustRemoveAll = false;
   const auto removeIfUnused = [&](const auto& image) {
     if (image.region.textureIndex < 0 || image.lastUsedFrame >= oldestKeptFrame) return false;
-    mustRemoveAll = mustRemoveAll || !target_.TryRemovePicture(image.region.textureIndex);
+    mustRemoveAll = mustRemoveAll || !paintTarget_.TryRemovePicture(image.region.textureIndex);
     return !mustRemoveAll;
   };
   for (Images& images : images_)
@@ -82,7 +82,7 @@ void ScreenPainter::EvictPicturesNotDrawnSince(int64_t oldestKeptFrame) {
   if (!mustRemoveAll) return;
   for (Images& images : images_) images.normal.clear(), images.whiteSilhouettes.clear();
   glyphs_.clear();
-  target_.RemoveAllPictures();
+  paintTarget_.RemoveAllPictures();
 }
 
 void ScreenPainter::SetView(const Matrix& view) {
@@ -113,10 +113,10 @@ ScreenPainter::Image ScreenPainter::GetOrRequestImage(const Picture& picture, fl
   const ArtSource& source = PictureStore::Source(picture);
   const float steps = std::clamp(std::ceil(2 * std::log2(std::max(scale, 1e-6f) / layoutScale_) - 0.2f), -7.f, 6.f);
   float imageScale = layoutScale_ * std::exp2(steps / 2);
-  // Pictures aren't rendered larger than half the screen's height, unless layouts show them larger.
+  // Pictures aren't rendered larger than half the screen's height, unless their size in layouts is larger.
   const float longestSide = std::max(picture.Size().x, picture.Size().y);
   const float maxScale = std::max(layoutScale_, std::max(screenSize_.y / 2, 512.f) / longestSide);
-  imageScale = std::min({imageScale, maxScale, float(target_.MaxPictureSide()) / longestSide});
+  imageScale = std::min({imageScale, maxScale, float(paintTarget_.MaxPictureSide()) / longestSide});
   if (source.svg.empty()) imageScale = std::min(imageScale, 1.f);  // the emoji font has no larger glyphs
   for (Image& image : images)
     if (image.scale == imageScale) {
@@ -139,7 +139,7 @@ void ScreenPainter::AddRequestedImage(const PictureRequest& request, const Pixel
     const bool isRequested = image.scale == request.scale && image.region.textureIndex < 0;
     if (!isRequested) continue;
     const ArtSource& source = PictureStore::Source(request.pictureIndex);
-    image.region = target_.AddPicture(pixels);
+    image.region = paintTarget_.AddPicture(pixels);
     image.lastUsedFrame = frameNumber_;
     image.pixelsPerUnit.x = float(pixels.width) / source.size.x;
     image.pixelsPerUnit.y = source.svg.empty() ? float(pixels.height) / source.size.y : image.pixelsPerUnit.x;
@@ -154,7 +154,7 @@ const ScreenPainter::CachedGlyph& ScreenPainter::GetOrAddGlyph(char32_t codePoin
   const auto [entry, isNew] = glyphs_.try_emplace(glyphKey);
   if (isNew)
     if (const GlyphPixels rendered = RenderGlyph(codePoint, fontPixels, outlinePixels); rendered.pixels.width > 0)
-      entry->second = {target_.AddPicture(rendered.pixels),
+      entry->second = {paintTarget_.AddPicture(rendered.pixels),
                        {float(rendered.pixels.width), float(rendered.pixels.height)},
                        rendered.penPosition};
   entry->second.lastUsedFrame = frameNumber_;
@@ -330,8 +330,8 @@ void ScreenPainter::AddWholePicture(const Brush& brush, const Matrix& toScreen, 
   AddShape(corners);
 }
 
-// Adds a part of the picture, stretched over an area. `partOfPicture` is in units of art, from the picture's upper
-// left.
+// Adds a part of the picture, stretched over `targetArea`. `sourceArea` is the position of this part in the picture, in
+// units of art from the upper left.
 void ScreenPainter::AddPicturePart(const Brush& brush, const Matrix& toScreen, const Rect& targetArea,
                                    const Rect& sourceArea) {
   const Image& image = brush.image;

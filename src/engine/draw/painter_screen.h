@@ -16,11 +16,11 @@ class ScreenPainter final : public Painter {
   explicit ScreenPainter(PaintTarget& target);
 
   void BeginFrame(Color background);
-  // Returns false if the frame lacks pictures whose pixels aren't ready yet.
+  // Returns false if pictures are missing in the frame, because their pixels aren't ready yet.
   bool IsFrameComplete() const;
   // Returns how much of the screen the missing pictures would cover, from 0 to 1.
   float GetMissingRatio() const { return missingPictureArea_ / std::max(1.f, screenSize_.x * screenSize_.y); }
-  bool Show() { return target_.Show(frame_); }  // returns false if nothing has changed since the last frame
+  bool Show() { return paintTarget_.Show(frame_); }  // returns false if nothing has changed since the last frame
   // Waits until the pixels of all requested pictures are ready, but at most `maxSeconds`.
   void FetchRequestedPictures(double maxSeconds = 1e9);
 
@@ -88,7 +88,7 @@ class ScreenPainter final : public Painter {
   void SetNextShapeStyle(int textureIndex, SDL_BlendMode blend = SDL_BLENDMODE_BLEND, bool isUnfiltered = false);
   Matrix ToScreen(const Matrix& transform) const { return screenView_ * transform; }
 
-  PaintTarget& target_;
+  PaintTarget& paintTarget_;
   PaintedFrame frame_;
   PaintedShape nextShape_;  // the shape that is added next
   PixelMaker pixelMaker_;

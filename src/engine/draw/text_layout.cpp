@@ -34,7 +34,7 @@ class LayoutBuilder {
   struct Piece {
     size_t begin;       // index of the piece's first glyph
     float left, right;  // without the spaces behind the piece
-    size_t word;        // index of the piece with which the piece's word begins
+    size_t word;        // index of the first piece of the same word
     // Whether this is a good place for a line break: at a new sentence, or after a dash or slash.
     bool isGoodLineStart;
     // The best layout from this piece to the end of the text: as few lines as possible, with similar widths.

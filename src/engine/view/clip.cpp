@@ -86,11 +86,11 @@ void SortAndDelayKeys(Clip& clip) {
   std::stable_sort(clip.events.begin(), clip.events.end(), [](auto& a, auto& b) { return a.time < b.time; });
   for (ClipTrack& track : clip.tracks) {
     std::stable_sort(track.keys.begin(), track.keys.end(), [](auto& a, auto& b) { return a.time < b.time; });
-    if (track.playedClip.empty()) DelayKeys(track, std::exchange(track.delay, 0));
+    if (track.nestedClip.empty()) DelayKeys(track, std::exchange(track.delay, 0));
   }
 }
 
-// Appends the keys of `next` to `track`. Removes the keys of `track` that come after the first key of `next`.
+// Replaces the end of `track`, from the first key of `nextTrack` on, with the keys of `nextTrack`.
 void AppendTrack(ClipTrack& track, ClipTrack nextTrack) {
   static std::deque<Curve> storedCurves;
   // Each key stores its curve, because the two tracks may have different curves.
@@ -129,36 +129,36 @@ void MergeTracksIntoClip(Clip& clip, std::vector<ClipTrack> tracks) {
 
 Clip& GetOrAddClip(std::string_view name);
 
-// A track can play another clip. Replaces such tracks with the tracks and events of the other clip.
-void MergePlayedClips(Clip& clip) {
+// Replaces each track that has a `nestedClip` with the tracks and events of this clip.
+void MergeNestedClips(Clip& clip) {
   static std::vector<const Clip*> openClips;
   if (std::count(openClips.begin(), openClips.end(), &clip))
     return LogError("{}: \"{}\" plays itself", GetErrorPrefix(clip.name), clip.name);
-  const auto playsClip = [](const ClipTrack& track) { return !track.playedClip.empty(); };
-  if (std::none_of(clip.tracks.begin(), clip.tracks.end(), playsClip)) return;
+  const auto hasNestedClip = [](const ClipTrack& track) { return !track.nestedClip.empty(); };
+  if (std::none_of(clip.tracks.begin(), clip.tracks.end(), hasNestedClip)) return;
   openClips.push_back(&clip);
 
   std::vector<ClipTrack> tracks;
   std::vector<ClipEvent> events = clip.events;
   for (ClipTrack& track : std::exchange(clip.tracks, {})) {
-    if (!playsClip(track)) {
+    if (!hasNestedClip(track)) {
       tracks.push_back(std::move(track));
       continue;
     }
-    Clip& playedClip =
-        GetOrAddClip(track.playedClip.starts_with('#') ? clip.name.substr(0, clip.name.find('#')) + track.playedClip
-                                                       : track.playedClip);
-    MergePlayedClips(playedClip);
-    for (ClipTrack playedTrack : playedClip.tracks) {
-      playedTrack.part = track.part + (track.part.empty() || playedTrack.part.empty() ? "" : "/") + playedTrack.part;
-      DelayKeys(playedTrack, track.delay);
-      tracks.push_back(std::move(playedTrack));
+    Clip& nestedClip =
+        GetOrAddClip(track.nestedClip.starts_with('#') ? clip.name.substr(0, clip.name.find('#')) + track.nestedClip
+                                                       : track.nestedClip);
+    MergeNestedClips(nestedClip);
+    for (ClipTrack nestedTrack : nestedClip.tracks) {
+      nestedTrack.part = track.part + (track.part.empty() || nestedTrack.part.empty() ? "" : "/") + nestedTrack.part;
+      DelayKeys(nestedTrack, track.delay);
+      tracks.push_back(std::move(nestedTrack));
     }
-    for (ClipEvent event : playedClip.events) {
-      event.time = std::min(event.time, playedClip.length) + track.delay;
+    for (ClipEvent event : nestedClip.events) {
+      event.time = std::min(event.time, nestedClip.length) + track.delay;
       events.push_back(std::move(event));
     }
-    clip.length = std::max(clip.length, track.delay + playedClip.length);
+    clip.length = std::max(clip.length, track.delay + nestedClip.length);
   }
 
   clip.events = std::move(events);
@@ -192,8 +192,8 @@ ClipFile& LoadFile(std::string_view name) {
     clip.name = file.clip.name + "#" + key;
     SortAndDelayKeys(clip);
   }
-  MergePlayedClips(file.clip);
-  for (auto& [key, clip] : file.clipSet.clips) MergePlayedClips(clip);
+  MergeNestedClips(file.clip);
+  for (auto& [key, clip] : file.clipSet.clips) MergeNestedClips(clip);
   for (AnimatorState& state : file.clipSet.states) {
     state.loadedClip = &Clip::Load(state.clip.starts_with('#') ? file.clip.name + state.clip : state.clip);
     if (!state.next.empty() && !file.clipSet.Find(state.next))
@@ -234,10 +234,10 @@ static constexpr float timeTolerance = 1e-4f;
 void ClipPlayer::Play(const Clip& nextClip) {
   secondsSinceBlendStart_ = 0;
   if (currentClip_ != &nextClip) {
-    const int nextTargetsIndex = GetOrAddClipTargets(nextClip);
-    RestorePropertiesNotInClip(nextTargetsIndex);
+    const int nextClipIndex = GetOrPrepareClip(nextClip);
+    RestorePropertiesNotInClip(nextClipIndex);
     currentClip_ = &nextClip;
-    clipTargetsIndex_ = nextTargetsIndex;
+    currentClipIndex_ = nextClipIndex;
   }
   clipTime_ = 0;
   nextEventIndex_ = 0;
@@ -330,7 +330,7 @@ Color* FindTint(const Object& object) {
       if (const Color* tint = FindTint(object)) return ToNumber(*tint);
       return 0;
     case ClipProperty::count:
-      if (const Label* label = object.Get<Label>()) return label->GetShownNumberRatio();
+      if (const Label* label = object.Get<Label>()) return label->GetNumberMultiplier();
       return 1;
     default: return 0;
   }
@@ -355,7 +355,7 @@ Color* FindTint(const Object& object) {
       }
       return;
     case ClipProperty::count:
-      if (Label* label = object.Get<Label>()) label->SetShownNumberRatio(value);
+      if (Label* label = object.Get<Label>()) label->SetNumberMultiplier(value);
       return;
     default: return;
   }
@@ -397,16 +397,16 @@ void OverridePicture(const Object& object, std::string_view pictureName) {
 }
 }  // namespace
 
-int ClipPlayer::GetOrAddClipTargets(const Clip& targetingClip) {
-  for (size_t i = 0; i < targetsOfClips_.size(); ++i)
-    if (targetsOfClips_[i].clip == &targetingClip) return int(i);
-  ClipTargets& targets = targetsOfClips_.emplace_back();
-  targets.clip = &targetingClip;
-  for (const ClipTrack& track : targetingClip.tracks) {
+int ClipPlayer::GetOrPrepareClip(const Clip& clipToPrepare) {
+  for (size_t i = 0; i < preparedClips_.size(); ++i)
+    if (preparedClips_[i].clip == &clipToPrepare) return int(i);
+  PreparedClip& targets = preparedClips_.emplace_back();
+  targets.clip = &clipToPrepare;
+  for (const ClipTrack& track : clipToPrepare.tracks) {
     Object* object = track.part.empty() ? &Owner() : Owner().Find(track.part);
     if (!object) {
       if (!HasFigure(Owner()))
-        ReportErrorOnce(fmt::format("clips/{} moves \"{}\", which is not in \"{}\"", targetingClip.name, track.part,
+        ReportErrorOnce(fmt::format("clips/{} moves \"{}\", which is not in \"{}\"", clipToPrepare.name, track.part,
                                     Owner().Name()));
       continue;
     }
@@ -427,17 +427,17 @@ int ClipPlayer::GetOrAddClipTargets(const Clip& targetingClip) {
       addProperty(track.property);
     }
   }
-  return int(targetsOfClips_.size()) - 1;
+  return int(preparedClips_.size()) - 1;
 }
 
 // Resets the properties that the next clip doesn't move, unless other code has changed them.
-void ClipPlayer::RestorePropertiesNotInClip(int nextTargetsIndex) {
-  if (clipTargetsIndex_ < 0) return;
-  for (size_t i = 0; i < targetsOfClips_[clipTargetsIndex_].tracks.size(); ++i) {
-    const int propertyIndex = targetsOfClips_[clipTargetsIndex_].tracks[i].propertyIndex;
-    const auto changesProperty = [&](const ClipTargets::Track& track) { return track.propertyIndex == propertyIndex; };
+void ClipPlayer::RestorePropertiesNotInClip(int nextClipIndex) {
+  if (currentClipIndex_ < 0) return;
+  for (size_t i = 0; i < preparedClips_[currentClipIndex_].tracks.size(); ++i) {
+    const int propertyIndex = preparedClips_[currentClipIndex_].tracks[i].propertyIndex;
+    const auto changesProperty = [&](const PreparedClip::Track& track) { return track.propertyIndex == propertyIndex; };
     const AnimatedProperty animated = animatedProperties_[propertyIndex];
-    const bool isInNextClip = std::ranges::any_of(targetsOfClips_[nextTargetsIndex].tracks, changesProperty);
+    const bool isInNextClip = std::ranges::any_of(preparedClips_[nextClipIndex].tracks, changesProperty);
     if (!animated.object || isInNextClip) continue;
     if (animated.property == ClipProperty::picture) OverridePicture(*animated.object, "");
     const bool wasChangedByOtherCode = GetProperty(*animated.object, animated.property) != animated.clipValue;
@@ -450,8 +450,8 @@ void ClipPlayer::ApplyPose() {
   float trackValue = 0;
   // SetProperty may call code that starts another clip. Then the loop stops.
   for (size_t i = 0, startCount = startCount_;
-       i < targetsOfClips_[clipTargetsIndex_].tracks.size() && startCount == size_t(startCount_); ++i) {
-    const auto [track, index] = targetsOfClips_[clipTargetsIndex_].tracks[i];
+       i < preparedClips_[currentClipIndex_].tracks.size() && startCount == size_t(startCount_); ++i) {
+    const auto [track, index] = preparedClips_[currentClipIndex_].tracks[i];
     AnimatedProperty& animated = animatedProperties_[index];
     Object* object = animated.object.Get();
     if (!object) continue;
@@ -474,15 +474,15 @@ void ClipPlayer::ApplyPose() {
 
 // ---- animators ----
 
-// Loads the map at the first call, and sets the number "State" to its initial value.
+// At the first call, loads the clip set and sets the number "State" to its initial value.
 const ClipSet& Animator::GetOrLoadClipSet() const {
-  if (clipSet_) return *clipSet_;
-  clipSet_ = &ClipSet::Load(clipSet);
-  if (!clipSet_->states.empty()) stateNumber_ = std::max(0, clipSet_->states.front().stateNumber);
-  return *clipSet_;
+  if (loadedClipSet_) return *loadedClipSet_;
+  loadedClipSet_ = &ClipSet::Load(clipSet);
+  if (!loadedClipSet_->states.empty()) stateNumber_ = std::max(0, loadedClipSet_->states.front().stateNumber);
+  return *loadedClipSet_;
 }
 
-const AnimatorState* Animator::FindStateForStateNumber() const {
+const AnimatorState* Animator::FindStateWithCurrentNumber() const {
   for (const AnimatorState& state : GetOrLoadClipSet().states)
     if (state.stateNumber == stateNumber_) return &state;
   return nullptr;
@@ -492,7 +492,7 @@ void Animator::OnShown() {
   if (GetOrLoadClipSet().states.empty()) return;
   const AnimatorState* entryState = &GetOrLoadClipSet().states.front();
   const bool hasNumberedStates = entryState->stateNumber >= 0;
-  const AnimatorState* numberedState = hasNumberedStates ? FindStateForStateNumber() : nullptr;
+  const AnimatorState* numberedState = hasNumberedStates ? FindStateWithCurrentNumber() : nullptr;
   EnterState(numberedState ? *numberedState : *entryState);
 }
 
@@ -510,7 +510,7 @@ void Animator::OnClipEnded() {
   const AnimatorState* next = pendingState_;
   if (!next && !state_->next.empty()) next = GetOrLoadClipSet().Find(state_->next);
   const bool isTemporaryState = !state_->trigger.empty() || state_->mustFinish;
-  if (!next && isTemporaryState) next = FindStateForStateNumber();
+  if (!next && isTemporaryState) next = FindStateWithCurrentNumber();
   if (next) EnterState(*next);
 }
 
@@ -519,7 +519,7 @@ void Animator::SetIntParameter(std::string_view name, int value) {
   GetOrLoadClipSet();
   if (value == stateNumber_) return;
   stateNumber_ = value;
-  const AnimatorState* nextState = FindStateForStateNumber();
+  const AnimatorState* nextState = FindStateWithCurrentNumber();
   if (nextState && nextState != state_ && !MustFinishCurrentClip()) EnterState(*nextState);
 }
 
@@ -544,10 +544,10 @@ void Animator::PlayState(std::string_view name) {
 
 void Animator::SetClipSet(std::string_view clipSetName) {
   if (clipSet == clipSetName) return;
-  const bool isFirstClipSet = !clipSet_;
+  const bool isFirstClipSet = !loadedClipSet_;
   const int stateNumber = stateNumber_;
   clipSet = clipSetName;
-  clipSet_ = nullptr;
+  loadedClipSet_ = nullptr;
   state_ = pendingState_ = nullptr;
   Stop();
   if (isFirstClipSet) return;  // OnShown will enter the new entry state

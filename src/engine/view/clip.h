@@ -7,12 +7,12 @@
 // A track moves one property of an object, or of a layer of a figure. The object is found by its name below the object
 // of the ClipPlayer. A property without a track has its initial value, whatever was played before.
 //
-// A track may also play another clip after a "delay". This clip moves the track's "part" and the objects below the
-// part. In this way, one clip can let the parts of a screen appear one after another. During the delay, a part already
-// has the first pose of the clip that it will play:
+// A track may also play another clip, its "nestedClip", after a "delay". This clip moves the track's "part" and the
+// objects below the part. In this way, one clip can let the parts of a screen appear one after another. During the
+// delay, a part already has the first pose of the nested clip:
 //
-//   { "tracks": [{"part": "Ribbon", "playedClip": "ui/show#pop"},
-//                {"part": "Card", "playedClip": "ui/show#rise", "delay": 0.12}] }
+//   { "tracks": [{"part": "Ribbon", "nestedClip": "ui/show#pop"},
+//                {"part": "Card", "nestedClip": "ui/show#rise", "delay": 0.12}] }
 //
 // Instead of one clip, a file may contain a set of clips, and the states of an Animator that switch between them:
 //
@@ -63,12 +63,12 @@ struct ClipTrack {
   ClipProperty property = ClipProperty::x;
   std::vector<ClipKey> keys;  // x and y are added to the part's position
   Curve ease;  // the curve between two keys; `active` and `picture` don't use it, but change at the time of the key
-  std::vector<std::string> pictureNames;  // a key's value is an index of this list
+  std::vector<std::string> pictureNames;  // a key's value is an index in this list
   // Another clip that the track plays instead of its keys, or "". For example, "#pop" is the clip "pop" in the same
   // file.
-  std::string playedClip;
+  std::string nestedClip;
   float delay = 0;  // seconds before the track begins
-  FIELDS(part, property, keys, ease, pictureNames, playedClip, delay)
+  FIELDS(part, property, keys, ease, pictureNames, nestedClip, delay)
   float GetValueAt(float time) const;
 };
 
@@ -100,7 +100,7 @@ class ClipPlayer : public Component {
   void JumpTo(float secondsSinceClipStart);  // jumps to this time and sets the pose, without sending the skipped events
 
   int GetStartCount() const { return startCount_; }  // how many clips have started
-  // Returns the seconds since the last clip has started. Figures then blend from the previous clip's pose.
+  // Returns the seconds since figures began to blend from the previous clip's pose to this clip's pose.
   float GetSecondsSinceBlendStart() const { return secondsSinceBlendStart_; }
 
   Signal<const ClipEvent&> event;  // sent when the time of an event is reached
@@ -127,8 +127,8 @@ class ClipPlayer : public Component {
     float valueWithoutClip;
     float clipValue;  // the last value that a clip has set
   };
-  // The properties that a clip moves.
-  struct ClipTargets {
+  // A clip, and the properties of this object and its children that the tracks of the clip change.
+  struct PreparedClip {
     const Clip* clip;
     struct Track {
       const ClipTrack* clipTrack;
@@ -136,8 +136,8 @@ class ClipPlayer : public Component {
     };
     std::vector<Track> tracks;
   };
-  int GetOrAddClipTargets(const Clip& clip);
-  void RestorePropertiesNotInClip(int nextTargetsIndex);
+  int GetOrPrepareClip(const Clip& clip);
+  void RestorePropertiesNotInClip(int nextClipIndex);
   void ApplyPose();
 
   const Clip* currentClip_ = nullptr;
@@ -145,8 +145,8 @@ class ClipPlayer : public Component {
   size_t nextEventIndex_ = 0;
   int loopCount_ = 0, startCount_ = 0;
   bool isPlaying_ = false;
-  int clipTargetsIndex_ = -1;
-  std::vector<ClipTargets> targetsOfClips_;
+  int currentClipIndex_ = -1;  // an index in preparedClips_; -1: no clip has been played
+  std::vector<PreparedClip> preparedClips_;
   std::vector<AnimatedProperty> animatedProperties_;
 };
 
@@ -157,7 +157,7 @@ struct AnimatorState {
   int stateNumber = -1;  // the state is entered when the number "State" changes to this value
   std::string trigger;   // the state is entered from any other state when this trigger is set
   // The name of the state that follows when the clip ends. If it is "", a state with a trigger or `mustFinish` is
-  // followed by the state for the number "State".
+  // followed by the state whose `stateNumber` is equal to the number "State".
   std::string next;
   // If true, triggers and new values of the number "State" have no effect until the clip ends.
   bool mustFinish = false;
@@ -172,9 +172,10 @@ struct ClipSet {
   const AnimatorState* Find(std::string_view name) const;
 };
 
-// Plays the clip of its current state. When its object is shown, the Animator enters the first state of the map. But if
-// the first state has a `value`, the Animator enters the state for the number "State". A trigger starts the clip of its
-// state again, even if the Animator is already in this state. While the component is disabled, the pose doesn't change.
+// Plays the clip of its current state. When its object is shown, the Animator enters the first state of the clip set.
+// But if the first state has a `stateNumber`, the Animator enters the state whose `stateNumber` is equal to the number
+// "State". A trigger starts the clip of its state again, even if the Animator is already in this state. While the
+// component is disabled, the pose doesn't change.
 class Animator : public ClipPlayer {
  public:
   void SetIntParameter(std::string_view name, int value);  // the only number is "State"
@@ -196,9 +197,9 @@ class Animator : public ClipPlayer {
   const ClipSet& GetOrLoadClipSet() const;
   void EnterState(const AnimatorState& state);
   bool MustFinishCurrentClip() const;
-  const AnimatorState* FindStateForStateNumber() const;
+  const AnimatorState* FindStateWithCurrentNumber() const;
   void ReportUnknownName(std::string_view what, std::string_view name) const;
-  mutable const ClipSet* clipSet_ = nullptr;
+  mutable const ClipSet* loadedClipSet_ = nullptr;
   const AnimatorState* state_ = nullptr;
   const AnimatorState* pendingState_ = nullptr;
   mutable int stateNumber_ = 0;  // the number "State"; starts with the value of the entry state

@@ -114,14 +114,14 @@ struct FigureArt {
 
 void FigurePose::OnShown(const Component& owner) {
   isFirstDraw_ = true;
-  struct LastLoopStart {
+  struct LastInitialProgress {
     float ratio = 0;
   };
-  float& lastLoopStartRatio = GetOrCreateForWorld<LastLoopStart>().ratio;
+  float& lastInitialProgress = GetOrCreateForWorld<LastInitialProgress>().ratio;
   constexpr float goldenRatio = 0.618f;  // with this step, the phases of several figures are very different
-  lastLoopStartRatio = std::fmod(lastLoopStartRatio + goldenRatio, 1.f);
+  lastInitialProgress = std::fmod(lastInitialProgress + goldenRatio, 1.f);
   const bool hasAnimator = owner.Owner().Get<Animator>() != nullptr;
-  loopStartRatio_ = hasAnimator ? lastLoopStartRatio : 0;
+  initialLoopProgress_ = hasAnimator ? lastInitialProgress : 0;
 }
 
 void FigurePose::Draw(const Component& owner, std::string_view name, const Matrix& transform, const PaintStyle& style,
@@ -135,7 +135,7 @@ void FigurePose::Draw(const Component& owner, std::string_view name, const Matri
   if (clip) {
     const bool isLoopWithoutEvents = IsLoopWithoutEvents(*clip);
     const float time = player_->GetClipTime();
-    art_->Apply(*clip, isLoopWithoutEvents ? std::fmod(time + loopStartRatio_ * clip->length, clip->length) : time,
+    art_->Apply(*clip, isLoopWithoutEvents ? std::fmod(time + initialLoopProgress_ * clip->length, clip->length) : time,
                 poses);
     if (std::exchange(isFirstDraw_, false))
       // An object that was hidden may now show another figure, so its new pose must not blend with the old pose.
@@ -184,22 +184,22 @@ const FigureArt& FigurePose::GetArt(std::string_view name) const {
 
 float FigurePose::GetTop(std::string_view name) const { return GetArt(name).top; }
 
-Vec2 FigurePose::GetLayerEndCenter(std::string_view figureName, std::string_view layerName) const {
+Vec2 FigurePose::GetLayerTipPosition(std::string_view figureName, std::string_view layerName) const {
   const FigureArt& art = GetArt(figureName);
   const int layerIndex = art.Find(layerName);
   if (layerIndex < 0) return {};
-  Vec2 endCenter;
+  Vec2 tipPosition;
   if (const Picture* picture = art.layers[layerIndex].picture) {
     const Vec2 size = picture->Size(), topCenter = size.Times(Vec2{0.5f, 1} - picture->Pivot());
-    endCenter = topCenter - Vec2{0, std::min(size.x, size.y) / 2};
+    tipPosition = topCenter - Vec2{0, std::min(size.x, size.y) / 2};
   }
   for (int i = layerIndex; i >= 0; i = art.layers[i].parent) {
     const Layer layerPose = size_t(i) < drawnPose_.size() ? drawnPose_[i] : Layer();
     const Matrix toParent =
         Matrix::Compose(art.layers[i].pivotOffset + layerPose.shift, layerPose.rotation, layerPose.scale);
-    endCenter = toParent.TransformPoint(endCenter);
+    tipPosition = toParent.TransformPoint(tipPosition);
   }
-  return endCenter;
+  return tipPosition;
 }
 
 Matrix Figure::GetTransform() const {

@@ -26,7 +26,7 @@ class FigurePose {
   float GetTop(std::string_view name) const;  // the height of the figure without a clip, in units of art
   // Returns the outer end of a layer, such as the head of a hammer, relative to the figure's feet. Uses the last drawn
   // pose.
-  Vec2 GetLayerEndCenter(std::string_view figureName, std::string_view layerName) const;
+  Vec2 GetLayerTipPosition(std::string_view figureName, std::string_view layerName) const;
 
  private:
   struct Layer {
@@ -41,9 +41,9 @@ class FigurePose {
   mutable std::vector<Layer> previousPose_;  // the last pose before the current clip began
   mutable int startCount_ = 0;               // the player's GetStartCount() when the figure was last drawn
   mutable bool isFirstDraw_ = true;          // whether the figure hasn't been drawn since it was shown
-  // The time at which looping clips begin, from 0 (the start of the clip) to 1 (its end). It differs between figures,
+  // The point at which looping clips begin, from 0 (the start of the clip) to 1 (its end). It differs between figures,
   // so that a crowd doesn't move in step.
-  float loopStartRatio_ = 0;
+  float initialLoopProgress_ = 0;
 };
 
 class Figure : public Visual {
@@ -53,8 +53,8 @@ class Figure : public Visual {
   void CopyPicture(const Figure& other) { pose_.CopyPose(other.pose_); }
   // These functions return positions in the world.
   Vec2 GetTop() const { return GetTransform().TransformPoint({0, pose_.GetTop(figure)}); }
-  Vec2 GetLayerEndCenter(std::string_view layerName) const {
-    return GetTransform().TransformPoint(pose_.GetLayerEndCenter(figure, layerName));
+  Vec2 GetLayerTipPosition(std::string_view layerName) const {
+    return GetTransform().TransformPoint(pose_.GetLayerTipPosition(figure, layerName));
   }
 
   std::string figure;     // the name of its art, such as "figure/Knight"

@@ -46,8 +46,8 @@ void LostKeys::Start() {
 void LostKeys::Stop() { SDL_EventState(SDL_SYSWMEVENT, SDL_DISABLE); }
 
 void LostKeys::OnEvent(const SDL_Event& event) {
-  const bool isKeyReportedBySdl = event.type == SDL_KEYDOWN && !keysUnreportedBySdl_.empty();
-  if (isKeyReportedBySdl) keysUnreportedBySdl_.pop_back();
+  const bool isKeyReportedBySdl = event.type == SDL_KEYDOWN && !keysNotYetReportedBySdl_.empty();
+  if (isKeyReportedBySdl) keysNotYetReportedBySdl_.pop_back();
   if (event.type == SDL_TEXTEDITING) unfinishedText_ = event.edit.text;
   if (event.type == SDL_TEXTINPUT) committedText_ += event.text.text;
 #ifdef SDL_VIDEO_DRIVER_X11
@@ -57,15 +57,16 @@ void LostKeys::OnEvent(const SDL_Event& event) {
 #endif
 }
 
-void LostKeys::OnKeyPressed(SDL_Keycode key) { keysUnreportedBySdl_.push_back(key); }
+void LostKeys::OnKeyPressed(SDL_Keycode key) { keysNotYetReportedBySdl_.push_back(key); }
 
-// SDL has missed all keys in `keysUnreportedBySdl_`. Returns them, unless the input method has used them.
+// SDL has missed all keys that are still in `keysNotYetReportedBySdl_` at the end of a frame. Returns these keys,
+// unless the input method has used them.
 std::vector<SDL_Event> LostKeys::TakeLostEvents() {
   const std::string previousUnfinishedText = std::exchange(previousUnfinishedText_, unfinishedText_),
                     committedText = std::exchange(committedText_, {});
   const bool hasInputMethodUsedKeys = !unfinishedText_.empty() || committedText != previousUnfinishedText;
   std::vector<SDL_Event> lostEvents;
-  for (const SDL_Keycode key : std::exchange(keysUnreportedBySdl_, {})) {
+  for (const SDL_Keycode key : std::exchange(keysNotYetReportedBySdl_, {})) {
     if (key == 0 || hasInputMethodUsedKeys) continue;
     SDL_Event event{};
     const bool isDigit = key >= '0' && key <= '9';

@@ -23,8 +23,8 @@ class LostKeys {
   std::vector<SDL_Event> TakeLostEvents();
 
  private:
-  std::vector<SDL_Keycode> keysUnreportedBySdl_;  // keys that the display has reported, but SDL hasn't
-  std::string unfinishedText_;                    // the unfinished text of the input method
-  std::string previousUnfinishedText_;            // the unfinished text at the last call of TakeLostEvents
-  std::string committedText_;                     // the text that was committed since the last call of TakeLostEvents
+  std::vector<SDL_Keycode> keysNotYetReportedBySdl_;  // keys that the display has reported, but SDL hasn't
+  std::string unfinishedText_;                        // the unfinished text of the input method
+  std::string previousUnfinishedText_;                // the unfinished text at the last call of TakeLostEvents
+  std::string committedText_;  // the text that was committed since the last call of TakeLostEvents
 };

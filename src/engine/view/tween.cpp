@@ -50,7 +50,7 @@ void Tween::SetCallback(std::function<void()> callback) {
   endCallback_ = callback ? std::make_shared<const std::function<void()>>(std::move(callback)) : nullptr;
 }
 
-// Returns the tween's present position between its start (0) and its end (1).
+// Returns how far the tween has got, from 0 (its start value) to 1 (its end value).
 float Tween::Ratio() const {
   if (secondsPerRun <= 0) return isReversed_ ? 0 : 1;
   return std::clamp(curTime / secondsPerRun, 0.f, 1.f);

@@ -228,12 +228,12 @@ const std::vector<Camera*>& Camera::All(World&) {
 void Camera::OnShown() { cameras.push_back(this); }
 void Camera::OnHidden() { std::erase(cameras, this); }
 
-Matrix Camera::View(Vec2 screenSize) const { return GetViewFrom(screenSize, Owner()); }
+Matrix Camera::View(Vec2 screenSize) const { return GetWorldToScreenMatrix(screenSize, Owner()); }
 
-Matrix Camera::GetViewFrom(Vec2 screenSize, const Object& viewingObject) const {
+Matrix Camera::GetWorldToScreenMatrix(Vec2 screenSize, const Object& viewingObject) const {
   const float halfWidth = halfHeight * 9 / 16;
   const float heightScale = screenSize.y / (2 * halfHeight);
-  const float scale = keepWidth ? std::min(heightScale, screenSize.x / (2 * halfWidth)) : heightScale;
+  const float scale = keepsWidthOnNarrowScreens ? std::min(heightScale, screenSize.x / (2 * halfWidth)) : heightScale;
   const Matrix& transform = viewingObject.WorldMatrix();
   const Matrix worldToViewpoint = Matrix::Compose(transform.translation, transform.Rotation(), {1, 1}).Inverse();
   const Matrix viewpointToScreen{scale, 0, 0, scale, screenSize / 2};
@@ -249,7 +249,7 @@ Rect Camera::VisibleArea() const {
 }
 
 void Camera::Draw(Painter& painter) const {
-  painter.SetView(GetViewFrom(painter.ScreenSize(), viewpoint ? *viewpoint : Owner()));
+  painter.SetView(GetWorldToScreenMatrix(painter.ScreenSize(), viewpoint ? *viewpoint : Owner()));
   DrawVisuals(GetWorld().Root(), layers, painter);
 }
 

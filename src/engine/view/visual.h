@@ -94,10 +94,10 @@ class Camera : public Component {
  public:
   float halfHeight = 10;  // half the height of the visible area on a 9:16 screen, in world units
   // Whether narrow screens show the same width as a 9:16 screen. If false, they show less width.
-  bool keepWidth = true;
+  bool keepsWidthOnNarrowScreens = true;
   int order = 0;
   std::vector<std::string> layers;  // the layers that this camera draws; if empty, all
-  FIELDS(halfHeight, keepWidth, order, layers)
+  FIELDS(halfHeight, keepsWidthOnNarrowScreens, order, layers)
 
   Matrix View(Vec2 screenSize) const;  // maps the world to pixels
   Vec2 ScreenToWorld(Vec2 pixel) const;
@@ -115,7 +115,7 @@ class Camera : public Component {
   void OnHidden() override;
 
  private:
-  Matrix GetViewFrom(Vec2 screenSize, const Object& viewingObject) const;
+  Matrix GetWorldToScreenMatrix(Vec2 screenSize, const Object& viewingObject) const;
 };
 
 // The size of the screen, in pixels.

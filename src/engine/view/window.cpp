@@ -160,7 +160,7 @@ Window::Window(const std::string& title, const std::string& icon) {
   SDL_PumpEvents();
   SDL_FlushEvent(SDL_WINDOWEVENT);
   SetScreenAlwaysOn(window_, true);
-  painter_ = std::make_unique<ScreenPainter>(*target_);
+  painter_ = std::make_unique<ScreenPainter>(*paintTarget_);
   OnResized();
 }
 
@@ -171,7 +171,7 @@ Window::~Window() {
 }
 
 void Window::Close() {
-  target_ = nullptr;
+  paintTarget_ = nullptr;
   if (renderer_) SDL_DestroyRenderer(std::exchange(renderer_, nullptr));
   if (window_) SDL_DestroyWindow(std::exchange(window_, nullptr));
 }
@@ -185,7 +185,7 @@ bool Window::OpenWithGpu(const std::string& title, const SDL_Rect& area, bool ma
     Close();
     return false;
   }
-  target_ = std::make_unique<GpuTarget>(renderer_);
+  paintTarget_ = std::make_unique<GpuTarget>(renderer_);
   return true;
 }
 
@@ -193,7 +193,7 @@ bool Window::OpenWithoutGpu(const std::string& title, const SDL_Rect& area) {
   // If the game can't draw into the window's memory, SDL uses the graphics card to copy the frames.
   SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, CanWriteWindowPixelsDirectly() ? "0" : "1");
   window_ = SDL_CreateWindow(title.c_str(), area.x, area.y, area.w, area.h, SDL_WINDOW_RESIZABLE);
-  target_ = std::make_unique<MemoryTarget>();
+  paintTarget_ = std::make_unique<MemoryTarget>();
   if (window_ && AttachWindowSurface()) return true;
   Close();
   return false;
@@ -207,16 +207,16 @@ bool Window::AttachWindowSurface() {
   const SDL_PixelFormat& format = *surface->format;
   const bool isSupportedFormat = format.BytesPerPixel == 4 && format.Rmask == 0xff0000 && format.Bmask == 0xff;
   if (!isSupportedFormat) return SDL_SetError("the display has other colours"), false;
-  static_cast<MemoryTarget&>(*target_).SetScreenMemory(static_cast<uint32_t*>(surface->pixels), surface->w, surface->h,
-                                                       surface->pitch / 4);
+  static_cast<MemoryTarget&>(*paintTarget_)
+      .SetScreenMemory(static_cast<uint32_t*>(surface->pixels), surface->w, surface->h, surface->pitch / 4);
   return true;
 }
 
 void Window::OnResized() {
   const bool isDrawnByGpu = renderer_ != nullptr;
   if (!isDrawnByGpu) AttachWindowSurface();
-  target_->RedrawAll();
-  if (const Vec2 size = target_->Size(); size.x > 0 && size.y > 0) Screen::Get().size = size;
+  paintTarget_->RedrawAll();
+  if (const Vec2 size = paintTarget_->Size(); size.x > 0 && size.y > 0) Screen::Get().size = size;
 
   // The game draws about 60 frames per second. A faster display shows each frame several times: at 120 Hz, two times.
   SDL_DisplayMode mode{};
@@ -250,7 +250,7 @@ void Window::HandleEvent(const SDL_Event& event) {
     case SDL_WINDOWEVENT:
       if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED || event.window.event == SDL_WINDOWEVENT_DISPLAY_CHANGED)
         OnResized();
-      if (event.window.event == SDL_WINDOWEVENT_EXPOSED) target_->RedrawAll();
+      if (event.window.event == SDL_WINDOWEVENT_EXPOSED) paintTarget_->RedrawAll();
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) input.CancelAllTouches();
       if (event.window.event == SDL_WINDOWEVENT_MINIMIZED || event.window.event == SDL_WINDOWEVENT_HIDDEN)
         SetMinimised(true);
@@ -379,7 +379,7 @@ void Window::Draw(World& world) {
   isVsyncWaiting_ = hasChanged && renderer_;
   if (isVsyncWaiting_) SDL_RenderPresent(renderer_);
   if (hasChanged && !renderer_) {
-    const std::vector<SDL_Rect>& changed = static_cast<MemoryTarget&>(*target_).GetChangedAreas();
+    const std::vector<SDL_Rect>& changed = static_cast<MemoryTarget&>(*paintTarget_).GetChangedAreas();
     SDL_UpdateWindowSurfaceRects(window_, changed.data(), int(changed.size()));
   }
 }
@@ -446,19 +446,19 @@ MemoryScreen::MemoryScreen(Vec2 size, DrawnBy by) {
     if (!renderer_) error_ = SDL_GetError();
   }
   if (renderer_) {
-    target_ = std::make_unique<GpuTarget>(renderer_);
+    paintTarget_ = std::make_unique<GpuTarget>(renderer_);
   } else {
     pixels_.resize(size_t(width) * size_t(height));
     auto target = std::make_unique<MemoryTarget>();
     target->SetScreenMemory(pixels_.data(), width, height, width);
-    target_ = std::move(target);
+    paintTarget_ = std::move(target);
   }
-  painter_ = std::make_unique<ScreenPainter>(*target_);
+  painter_ = std::make_unique<ScreenPainter>(*paintTarget_);
 }
 
 MemoryScreen::~MemoryScreen() {
   painter_ = nullptr;
-  target_ = nullptr;
+  paintTarget_ = nullptr;
   if (renderer_) SDL_DestroyRenderer(renderer_);
   if (!window_) return;
   SDL_DestroyWindow(window_);
@@ -487,7 +487,7 @@ Pixels MemoryScreen::ShowAndReadPixels(const std::function<void(Painter&)>& draw
   return pixels;
 }
 
-std::string SavePicture(const Pixels& pixels, const std::string& path) {
+std::string SavePictureOrGetError(const Pixels& pixels, const std::string& path) {
   SDL_Surface* surface = AsSurface(pixels);
   const bool isSaved = surface && IMG_SavePNG(surface, path.c_str()) == 0;
   SDL_FreeSurface(surface);

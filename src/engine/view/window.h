@@ -49,7 +49,7 @@ class Window {
   std::string error_;
   SDL_Window* window_ = nullptr;
   SDL_Renderer* renderer_ = nullptr;  // null if the processor draws
-  std::unique_ptr<PaintTarget> target_;
+  std::unique_ptr<PaintTarget> paintTarget_;
   std::unique_ptr<ScreenPainter> painter_;
   std::vector<int64_t> fingers_;  // SDL's finger ids; the index is the finger's number in the game
   LostKeys lostKeys_;
@@ -80,15 +80,16 @@ class MemoryScreen {
   // Draws a frame by calling `draw`. Returns false if nothing has changed since the last frame.
   bool Show(const std::function<void(Painter&)>& draw, Color background = {});
   ScreenPainter& GetPainter() { return *painter_; }
-  PaintTarget& GetTarget() { return *target_; }
+  PaintTarget& GetTarget() { return *paintTarget_; }
 
  private:
   std::string error_;
   SDL_Window* window_ = nullptr;
   SDL_Renderer* renderer_ = nullptr;
   std::vector<uint32_t> pixels_;
-  std::unique_ptr<PaintTarget> target_;
+  std::unique_ptr<PaintTarget> paintTarget_;
   std::unique_ptr<ScreenPainter> painter_;
 };
 
-std::string SavePicture(const Pixels& pixels, const std::string& path);  // writes a PNG file; returns an error, or ""
+// Writes a PNG file. Returns "" on success.
+std::string SavePictureOrGetError(const Pixels& pixels, const std::string& path);

@@ -34,7 +34,7 @@ constexpr bool IsGrantedOneByOne(CurrencyType type) {
          !IsRelicCard(type);
 }
 // Whether this is an item that the player buys once and then owns for good, for example a pass.
-constexpr bool IsOwnedForever(CurrencyType type) {
+constexpr bool IsOneTimeUnlock(CurrencyType type) {
   using enum CurrencyType;
   return type == RemoveAds || type == LevelUpPass01 || type == InGameSpeedX3 || type == InfinityTowerPass01;
 }

@@ -24,7 +24,7 @@ using enum CurrencyType;
 UserResourceData& PlayerResources() { return UserDataManager::UserResourceData; }
 
 void RemoveCurrencyOrRiftStone(CurrencyType type, int amountOrStoneLevel) {
-  if (Function::IsOwnedForever(type)) return PlayerResources().ResetCurrency(type);
+  if (Function::IsOneTimeUnlock(type)) return PlayerResources().ResetCurrency(type);
   if (type == RiftStone) return UserDataManager::UserRiftData.RemoveRiftStone(amountOrStoneLevel);
   if (type == RiftPoint) return UserDataManager::UserRiftData.RemoveRiftPoint(amountOrStoneLevel);
   const BigInteger balanceBefore = PlayerResources().GetRealCurrency(type);
@@ -93,7 +93,7 @@ bool Removal::Execute(const MailRemoveInfo& command) {
   if (wasExecutedBefore) return true;
   mailbox.Save(atOnce);
   const bool isPermanent =
-      command.ItemType == MailItemType::Currency && Function::IsOwnedForever(CurrencyType(command.ItemNo));
+      command.ItemType == MailItemType::Currency && Function::IsOneTimeUnlock(CurrencyType(command.ItemNo));
   if (command.Amount < 1 && !isPermanent) return true;
   switch (command.ItemType) {
     case MailItemType::Currency: RemoveCurrencyOrRiftStone(CurrencyType(command.ItemNo), command.Amount); break;

@@ -23,7 +23,7 @@ void UpdateMutedSounds() {
 
 void UIPopupManager::Initialize() {
   UIRoot::Initialize();
-  Listen(Input::Get().back, [this] { OnBackKey(); });
+  Listen(Input::Get().backPressed, [this] { OnBackKey(); });
 }
 
 void UIPopupManager::Clear() {

@@ -268,9 +268,9 @@ void Input::DispatchKey(const KeyEvent& event) {
   TouchTarget* focus = Focus();
   if (focus && focus->OnKey(event)) return;
   if (isBackKey)
-    back.Emit();
+    backPressed.Emit();
   else
-    key.Emit(event);
+    keyPressed.Emit(event);
 }
 
 TouchTarget* Input::Focus() const { return focus_.Get(); }
@@ -288,8 +288,8 @@ void Input::SetFocus(TouchTarget* target) {
 // may send this text again. This repeated text is ignored.
 void Input::DispatchText(const std::string& text, bool isComposing) {
   if (isComposing && text.empty() && unfinishedText_.empty()) return;
-  const std::string removedUnfinishedText = std::exchange(removedUnfinishedText_, {});
-  const bool isRepeatedText = !isComposing && !removedUnfinishedText.empty() && text == removedUnfinishedText;
+  const std::string alreadyHandledText = std::exchange(alreadyHandledText_, {});
+  const bool isRepeatedText = !isComposing && !alreadyHandledText.empty() && text == alreadyHandledText;
   if (isRepeatedText) return;
   TouchTarget* focus = Focus();
   if (!focus) return;
@@ -299,7 +299,7 @@ void Input::DispatchText(const std::string& text, bool isComposing) {
 
 void Input::DropUnfinishedText() {
   if (unfinishedText_.empty()) return;
-  removedUnfinishedText_ = std::exchange(unfinishedText_, {});
+  alreadyHandledText_ = std::exchange(unfinishedText_, {});
   needsInputMethodReset_ = true;
 }
 

@@ -66,8 +66,8 @@ class Input {
   // ---- for the game ----
   Signal<const PointerEvent&> down;                   // sent for every finger that goes down, also on a widget
   Signal<const PointerEvent&> pointerOutsideWidgets;  // touches that no widget has captured; only one finger at a time
-  Signal<> back;                // Escape, or the phone's back key; sent once, even if the key is held
-  Signal<const KeyEvent&> key;  // keys that no text field has used
+  Signal<> backPressed;                // Escape, or the phone's back key; sent once, even if the key is held
+  Signal<const KeyEvent&> keyPressed;  // keys that no text field has used
 
   bool IsPressedByFinger(const Object& widget) const;  // whether a finger presses the widget or one of its children
 
@@ -129,7 +129,7 @@ class Input {
   LastTap lastTap_;
   std::string unfinishedText_;  // the unfinished text of the input method
   // The last unfinished text that was committed or dropped. The input method may send it once more.
-  std::string removedUnfinishedText_;
+  std::string alreadyHandledText_;
   bool needsInputMethodReset_ = false;
   Handle<TouchTarget> focus_;
   int worldId_ = 0;  // the id of the world's root object

@@ -21,7 +21,8 @@ float List::GetLineThickness(int line) const {
                              : lineStarts_[line + 1] - lineStarts_[line] - GetScrollAxisValue(spacing);
 }
 
-// Returns the line at `offset` from the beginning of the content. The space after a line belongs to the line.
+// Returns the index of the line that is `scrollOffset` units behind the beginning of the content. The space after a
+// line belongs to the line.
 int List::FindLineAt(float scrollOffset) const {
   int line = 0;
   const float offsetFromFirstLine = scrollOffset - leadingSpace_;

@@ -273,16 +273,16 @@ Signal<> Label::languageChanged;
 
 void Label::OnCreated() {
   WidgetVisual::OnCreated();
-  if (!key.empty()) SetTranslationKey(key);
+  if (!translationKey.empty()) SetTranslationKey(translationKey);
 }
 
 void Label::OnTextChanged() {
-  fittedSize_ = {-1, -1};
+  lastAvailableSize_ = {-1, -1};
   MarkContentDirty();
 }
 
 void Label::SetText(std::string_view newText) {
-  key.clear();
+  translationKey.clear();
   if (text == newText) return;
   text = newText;
   OnTextChanged();
@@ -291,10 +291,10 @@ void Label::SetText(std::string_view newText) {
 void Label::SetTranslationKey(std::string_view newKey) {
   std::string keyCopy(newKey);
   SetText(translate ? translate(keyCopy) : keyCopy);
-  key = std::move(keyCopy);
+  translationKey = std::move(keyCopy);
   if (std::exchange(isListeningToLanguage_, true)) return;
   Listen(languageChanged, [this] {
-    if (!key.empty()) SetTranslationKey(key);
+    if (!translationKey.empty()) SetTranslationKey(translationKey);
   });
 }
 
@@ -303,10 +303,10 @@ void Label::SetStyle(const TextStyle& newValue) {
   OnTextChanged();
 }
 
-void Label::SetShownNumberRatio(float ratio) {
-  if (shownNumberRatio_ == ratio) return;
-  shownNumberRatio_ = ratio;
-  fittedSize_ = {-1, -1};  // the size is still that of the original text
+void Label::SetNumberMultiplier(float multiplier) {
+  if (numberMultiplier_ == multiplier) return;
+  numberMultiplier_ = multiplier;
+  lastAvailableSize_ = {-1, -1};  // forces a new layout of the text
 }
 
 Vec2 Label::PreferredSize(float width) const {
@@ -352,10 +352,10 @@ std::string MultiplyNumbers(std::string_view text, float factor) {
 // Updates the layout of the text if the box has changed. Makes the text smaller if it doesn't fit.
 void Label::UpdateTextLayout() const {
   const Vec2 availableSize = AvailableArea().Size();
-  if (availableSize == fittedSize_) return;
-  fittedSize_ = availableSize;
-  const std::string multipliedText = shownNumberRatio_ == 1 ? "" : MultiplyNumbers(text, shownNumberRatio_);
-  const std::string_view shownText = shownNumberRatio_ == 1 ? text : multipliedText;
+  if (availableSize == lastAvailableSize_) return;
+  lastAvailableSize_ = availableSize;
+  const std::string multipliedText = numberMultiplier_ == 1 ? "" : MultiplyNumbers(text, numberMultiplier_);
+  const std::string_view shownText = numberMultiplier_ == 1 ? text : multipliedText;
   bool mayBreakWords = false;
   const auto tryScale = [&](float scale) {
     textScale_ = scale;

@@ -5,16 +5,16 @@
 //   {"name": "Ok", "Box": {"anchor": [0.5, 0], "position": [0, 90], "size": [300, 120]},
 //    "Image": {"picture": "ui/button-go"}, "Label": {"text": "OK"}, "Button": {"click": "Accept"}}
 //
-// A widget without settings for its Box fills its parent. So does an object that only groups other widgets.
+// A widget without settings for its Box fills its parent. An object between two widgets also gets such a Box.
 //
 // Units are those of a screen of 1080 x 1920, which is always completely visible. Windows of another shape show more
 // height or width. (0, 0) is the centre of the screen, and y grows upwards. A widget's WorldMatrix() maps to these
 // units. Children are drawn after their parent, and the last child is in front. Taps are sent to the frontmost widget
 // first.
 //
-// The layout decides where each widget is. The position of the widget's object is added to this, and is normally [0,
-// 0]. So a tween from [0, -300] to [0, 0] lets any widget slide in, without a new layout. Rotation and scale work in
-// the same way.
+// The layout decides where each widget is. The position of the widget's object is added to the position from the
+// layout, and is normally [0, 0]. So a tween from [0, -300] to [0, 0] lets any widget slide in, without a new layout.
+// Rotation and scale work in the same way.
 //
 // Figures, sprites and particles (visual.h) can also be in a canvas. Their object may have a Box, but doesn't need one.
 // They are drawn in the order of the tree, without a camera. In a canvas, one world unit is 100 canvas units. The feet
@@ -206,8 +206,8 @@ class Label : public WidgetVisual {
   void SetTranslationKey(std::string_view newValue);
   void SetStyle(const TextStyle& newValue);
   // Multiplies all numbers in the shown text, for example to let a reward count up. With 0.5, "+60" is shown as "+30".
-  void SetShownNumberRatio(float ratio);
-  float GetShownNumberRatio() const { return shownNumberRatio_; }
+  void SetNumberMultiplier(float multiplier);
+  float GetNumberMultiplier() const { return numberMultiplier_; }
   // Returns the area of the text from byte `begin` to byte `end`, in units of the box. Only for texts with a single
   // line.
   Rect GetTextArea(size_t begin, size_t end) const;
@@ -215,14 +215,14 @@ class Label : public WidgetVisual {
 
   std::string text;
   // If not "", the label shows the translated text with this key. SetText removes the key.
-  std::string key;
+  std::string translationKey;
   TextStyle style;
   Rect padding;                    // space between the box and the text: left, bottom, right, top
   float verticalAlignment = 0.5f;  // position of the text: 0 at the bottom, 1 at the top
   bool wrap = true;
   float maxWidth = 0;     // maximum width of the text, if the box is as wide as its content
   bool canShrink = true;  // a text that is too large for the box is drawn smaller
-  FIELDS_AFTER(WidgetVisual, text, key, style, padding, verticalAlignment, wrap, maxWidth, canShrink)
+  FIELDS_AFTER(WidgetVisual, text, translationKey, style, padding, verticalAlignment, wrap, maxWidth, canShrink)
 
   static std::function<std::string(std::string_view key)> translate;  // a function of the game that returns a text
   static Signal<> languageChanged;  // must be sent when the player changes the language
@@ -236,9 +236,9 @@ class Label : public WidgetVisual {
   void OnTextChanged();
 
   mutable TextLayout layout_;
-  mutable Vec2 fittedSize_{-1, -1};  // the available size for which layout_ was made
+  mutable Vec2 lastAvailableSize_{-1, -1};  // the available size for which layout_ was made
   mutable float textScale_ = 1;
-  float shownNumberRatio_ = 1;
+  float numberMultiplier_ = 1;
   bool isListeningToLanguage_ = false;
 };
 
@@ -362,9 +362,9 @@ class Column : public ChildArranger {  // from top to bottom
 };
 class Grid : public ChildArranger {  // row by row, from the upper left
  public:
-  Vec2 cell;        // size of a cell; 0: the columns share the width, and rows are as high as their highest child
+  Vec2 cellSize;    // 0: the columns share the width, and rows are as high as their highest child
   int columns = 0;  // 0: as many as there is space for
-  FIELDS_AFTER(ChildArranger, cell, columns)
+  FIELDS_AFTER(ChildArranger, cellSize, columns)
 
  protected:
   float PreferredLength(const Box& box, int axis) const override;

@@ -6,17 +6,17 @@
 
 namespace {
 constexpr int xAxis = 0, yAxis = 1;
-float& OnAxis(Vec2& v, int axis) { return axis == yAxis ? v.y : v.x; }
-float OnAxis(const Vec2& v, int axis) { return axis == yAxis ? v.y : v.x; }
+float& ValueOnAxis(Vec2& v, int axis) { return axis == yAxis ? v.y : v.x; }
+float ValueOnAxis(const Vec2& v, int axis) { return axis == yAxis ? v.y : v.x; }
 
 struct Span {
   float low = 0, high = 0;
   float Length() const { return high - low; }
 };
-Span GetSpan(const Rect& rect, int axis) { return {OnAxis(rect.min, axis), OnAxis(rect.max, axis)}; }
+Span GetSpan(const Rect& rect, int axis) { return {ValueOnAxis(rect.min, axis), ValueOnAxis(rect.max, axis)}; }
 Span RemoveMargin(Span span, const Rect& margin, int axis) {
-  span.low += OnAxis(margin.min, axis);
-  span.high = std::max(span.low, span.high - OnAxis(margin.max, axis));
+  span.low += ValueOnAxis(margin.min, axis);
+  span.high = std::max(span.low, span.high - ValueOnAxis(margin.max, axis));
   return span;
 }
 
@@ -43,30 +43,30 @@ class Layouter {
   // Returns the width or height that a box needs for its content. Must not be called for boxes that stretch on this
   // axis.
   static float PreferredLength(Box& box, int axis) {
-    if (const float fixedLength = OnAxis(box.size, axis); fixedLength > 0) return fixedLength;
+    if (const float fixedLength = ValueOnAxis(box.size, axis); fixedLength > 0) return fixedLength;
     if (!box.isPreferredSizeValid_[axis]) {
       const Box::WidgetComponents& components = box.GetWidgetComponents();
       float content = components.childArranger ? components.childArranger->PreferredLength(box, axis) : 0;
       for (const WidgetVisual* visual : components.visuals)
-        content = std::max(content, OnAxis(visual->PreferredSize(axis == yAxis ? box.area_.Size().x : 0), axis));
-      OnAxis(box.preferredSize_, axis) = content;
+        content = std::max(content, ValueOnAxis(visual->PreferredSize(axis == yAxis ? box.area_.Size().x : 0), axis));
+      ValueOnAxis(box.preferredSize_, axis) = content;
       box.isPreferredSizeValid_[axis] = true;
     }
-    return OnAxis(box.preferredSize_, axis);
+    return ValueOnAxis(box.preferredSize_, axis);
   }
 
   static const Rect& Area(const Box& box) { return box.area_; }  // only valid for axes that are already laid out
   static bool Stretches(const Box& box, int axis) {
-    return OnAxis(box.anchor.min, axis) != OnAxis(box.anchor.max, axis);
+    return ValueOnAxis(box.anchor.min, axis) != ValueOnAxis(box.anchor.max, axis);
   }
 
   // Sets the position and size of a box on one axis, and then lays out its children.
   static void Place(Box& box, int axis, Span span) {
-    const float length = span.Length(), pivot = OnAxis(box.pivot, axis);
-    OnAxis(box.layoutPosition_, axis) = span.low + pivot * length;
-    if (GetSpan(box.area_, axis).Length() != length || OnAxis(box.area_.min, axis) != -pivot * length) {
-      OnAxis(box.area_.min, axis) = -pivot * length;
-      OnAxis(box.area_.max, axis) = (1 - pivot) * length;
+    const float length = span.Length(), pivot = ValueOnAxis(box.pivot, axis);
+    ValueOnAxis(box.layoutPosition_, axis) = span.low + pivot * length;
+    if (GetSpan(box.area_, axis).Length() != length || ValueOnAxis(box.area_.min, axis) != -pivot * length) {
+      ValueOnAxis(box.area_.min, axis) = -pivot * length;
+      ValueOnAxis(box.area_.max, axis) = (1 - pivot) * length;
       box.isDirty_ = true;
       if (axis == xAxis) box.isPreferredSizeValid_[yAxis] = false;
       AddResized(box);
@@ -86,17 +86,17 @@ class Layouter {
 
   static void PlaceByAnchor(Box& box, int axis, Span parent) {
     if (box.safeArea) {
-      parent.low += OnAxis(Canvas::safeAreaInsets.min, axis) / PixelsPerUnit();
-      parent.high -= OnAxis(Canvas::safeAreaInsets.max, axis) / PixelsPerUnit();
+      parent.low += ValueOnAxis(Canvas::safeAreaInsets.min, axis) / PixelsPerUnit();
+      parent.high -= ValueOnAxis(Canvas::safeAreaInsets.max, axis) / PixelsPerUnit();
     }
-    const float offset = OnAxis(box.position, axis);
-    Span span{Lerp(parent.low, parent.high, OnAxis(box.anchor.min, axis)) + offset,
-              Lerp(parent.low, parent.high, OnAxis(box.anchor.max, axis)) + offset};
+    const float offset = ValueOnAxis(box.position, axis);
+    Span span{Lerp(parent.low, parent.high, ValueOnAxis(box.anchor.min, axis)) + offset,
+              Lerp(parent.low, parent.high, ValueOnAxis(box.anchor.max, axis)) + offset};
     if (Stretches(box, axis)) {
       span = RemoveMargin(span, box.margin, axis);
     } else {
       const float length = PreferredLength(box, axis);
-      span.low -= OnAxis(box.pivot, axis) * length;
+      span.low -= ValueOnAxis(box.pivot, axis) * length;
       span.high = span.low + length;
     }
     Place(box, axis, span);
@@ -109,8 +109,8 @@ class Layouter {
       isLayingOut_ = true;
       for (int axis = 0; axis < 2; ++axis) {
         const float length =
-            root.GetWidgetComponents().canvas ? OnAxis(Canvas::Size(), axis) : PreferredLength(root, axis);
-        const float start = -OnAxis(root.pivot, axis) * length;
+            root.GetWidgetComponents().canvas ? ValueOnAxis(Canvas::Size(), axis) : PreferredLength(root, axis);
+        const float start = -ValueOnAxis(root.pivot, axis) * length;
         Place(root, axis, {start, start + length});
       }
       isLayingOut_ = false;
@@ -141,22 +141,22 @@ class Layouter {
 // ---- rows and columns ----
 
 namespace {
-// Returns the length of a Row or Column on `axis`. `mainAxis` is x in a Row and y in a Column.
-float GetPreferredLineLength(const ChildArranger& childArranger, const Box& box, int mainAxis, int axis) {
+// Returns the size that a Row or Column needs on `axis`. `mainAxis` is x in a Row and y in a Column.
+float GetPreferredLineSize(const ChildArranger& childArranger, const Box& box, int mainAxis, int axis) {
   float totalLength = 0, maxLength = 0;
   int childCount = 0;
   Layouter::ForEachLayoutChild(box, [&](Box& child) {
     const float length = Layouter::PreferredLength(child, axis);
     totalLength += length, maxLength = std::max(maxLength, length), ++childCount;
   });
-  const float padding = OnAxis(childArranger.padding.min, axis) + OnAxis(childArranger.padding.max, axis);
-  const float totalSpacing = std::max(0, childCount - 1) * OnAxis(childArranger.spacing, axis);
+  const float padding = ValueOnAxis(childArranger.padding.min, axis) + ValueOnAxis(childArranger.padding.max, axis);
+  const float totalSpacing = std::max(0, childCount - 1) * ValueOnAxis(childArranger.spacing, axis);
   return padding + (axis == mainAxis ? totalLength + totalSpacing : maxLength);
 }
 
 // Places a child within `span`. `align` is the child's position in the free space: 0 is the start, 1 the end.
 void PlaceInCell(Box& child, int axis, Span span, float align) {
-  const float offset = OnAxis(child.position, axis);
+  const float offset = ValueOnAxis(child.position, axis);
   if (Layouter::Stretches(child, axis)) {
     span = RemoveMargin(span, child.margin, axis);
   } else {
@@ -171,7 +171,7 @@ void PlaceChildrenInLine(const ChildArranger& childArranger, const Box& box, int
   const Span span = RemoveMargin(GetSpan(Layouter::Area(box), axis), childArranger.padding, axis);
   if (axis != mainAxis) {
     Layouter::ForEachLayoutChild(
-        box, [&](Box& child) { PlaceInCell(child, axis, span, OnAxis(childArranger.align, axis)); });
+        box, [&](Box& child) { PlaceInCell(child, axis, span, ValueOnAxis(childArranger.align, axis)); });
     return;
   }
   // The base length of a flexible child is its `size`, not the length of its content. If a row is too long, its labels
@@ -179,10 +179,10 @@ void PlaceChildrenInLine(const ChildArranger& childArranger, const Box& box, int
   float textRatio = 1;
   const auto isText = [](const Box& child) { return child.size.x == 0 && child.Owner().Get<Label>(); };
   const auto getBaseLength = [&](Box& child) {
-    if (child.flexible > 0) return OnAxis(child.size, axis);
+    if (child.flexible > 0) return ValueOnAxis(child.size, axis);
     return Layouter::PreferredLength(child, axis) * (textRatio < 1 && isText(child) ? textRatio : 1);
   };
-  const float spacing = OnAxis(childArranger.spacing, axis);
+  const float spacing = ValueOnAxis(childArranger.spacing, axis);
   float freeLength = span.Length() + spacing, flexibleSum = 0;
   Layouter::ForEachLayoutChild(
       box, [&](Box& child) { freeLength -= getBaseLength(child) + spacing, flexibleSum += child.flexible; });
@@ -193,24 +193,22 @@ void PlaceChildrenInLine(const ChildArranger& childArranger, const Box& box, int
       textRatio = std::max(0.f, 1 + freeLength / textLength), freeLength = std::min(0.f, freeLength + textLength);
   }
   float offset = flexibleSum > 0 ? 0
-                                 : freeLength * (mainAxis == xAxis ? OnAxis(childArranger.align, axis)
-                                                                   : 1 - OnAxis(childArranger.align, axis));
+                                 : freeLength * (mainAxis == xAxis ? ValueOnAxis(childArranger.align, axis)
+                                                                   : 1 - ValueOnAxis(childArranger.align, axis));
   Layouter::ForEachLayoutChild(box, [&](Box& child) {
     const float length =
         std::max(0.f, getBaseLength(child) + (flexibleSum > 0 ? freeLength * child.flexible / flexibleSum : 0));
     const float low =
-        (mainAxis == xAxis ? span.low + offset : span.high - offset - length) + OnAxis(child.position, axis);
+        (mainAxis == xAxis ? span.low + offset : span.high - offset - length) + ValueOnAxis(child.position, axis);
     Layouter::Place(child, axis, {low, low + length});
     offset += length + spacing;
   });
 }
 }  // namespace
 
-float Row::PreferredLength(const Box& box, int axis) const { return GetPreferredLineLength(*this, box, xAxis, axis); }
+float Row::PreferredLength(const Box& box, int axis) const { return GetPreferredLineSize(*this, box, xAxis, axis); }
 void Row::PlaceChildren(const Box& box, int axis) const { PlaceChildrenInLine(*this, box, xAxis, axis); }
-float Column::PreferredLength(const Box& box, int axis) const {
-  return GetPreferredLineLength(*this, box, yAxis, axis);
-}
+float Column::PreferredLength(const Box& box, int axis) const { return GetPreferredLineSize(*this, box, yAxis, axis); }
 void Column::PlaceChildren(const Box& box, int axis) const { PlaceChildrenInLine(*this, box, yAxis, axis); }
 
 // ---- grids ----
@@ -218,12 +216,13 @@ void Column::PlaceChildren(const Box& box, int axis) const { PlaceChildrenInLine
 int Grid::GetColumnCount(const Box& box, int childCount) const {
   if (columns > 0) return columns;
   const float availableWidth = RemoveMargin(GetSpan(Layouter::Area(box), xAxis), padding, xAxis).Length();
-  const int fittingColumns = cell.x > 0 ? int((availableWidth + spacing.x + 0.01f) / (cell.x + spacing.x)) : childCount;
+  const int fittingColumns =
+      cellSize.x > 0 ? int((availableWidth + spacing.x + 0.01f) / (cellSize.x + spacing.x)) : childCount;
   return std::max(1, fittingColumns);
 }
 
 float Grid::GetRowHeight(const Box& box) const {
-  float height = cell.y;
+  float height = cellSize.y;
   if (height <= 0)
     Layouter::ForEachLayoutChild(
         box, [&](Box& child) { height = std::max(height, Layouter::PreferredLength(child, yAxis)); });
@@ -233,7 +232,7 @@ float Grid::GetRowHeight(const Box& box) const {
 float Grid::PreferredLength(const Box& box, int axis) const {
   const int childCount = Layouter::CountLayoutChildren(box);
   int cellCount = columns > 0 ? columns : childCount;
-  float cellLength = cell.x;
+  float cellLength = cellSize.x;
   if (axis == xAxis && cellLength <= 0)
     Layouter::ForEachLayoutChild(
         box, [&](Box& child) { cellLength = std::max(cellLength, Layouter::PreferredLength(child, xAxis)); });
@@ -242,28 +241,28 @@ float Grid::PreferredLength(const Box& box, int axis) const {
     cellCount = (childCount + columnCount - 1) / columnCount;
     cellLength = GetRowHeight(box);
   }
-  return OnAxis(padding.min, axis) + OnAxis(padding.max, axis) + cellCount * cellLength +
-         std::max(0, cellCount - 1) * OnAxis(spacing, axis);
+  return ValueOnAxis(padding.min, axis) + ValueOnAxis(padding.max, axis) + cellCount * cellLength +
+         std::max(0, cellCount - 1) * ValueOnAxis(spacing, axis);
 }
 
 void Grid::PlaceChildren(const Box& box, int axis) const {
   const int childCount = Layouter::CountLayoutChildren(box), columnCount = GetColumnCount(box, childCount),
             rowCount = (childCount + columnCount - 1) / columnCount;
   const int cellCount = axis == xAxis ? columnCount : rowCount;
-  const float totalSpacing = std::max(0, cellCount - 1) * OnAxis(spacing, axis);
+  const float totalSpacing = std::max(0, cellCount - 1) * ValueOnAxis(spacing, axis);
   const Span span = RemoveMargin(GetSpan(Layouter::Area(box), axis), padding, axis);
-  const float cellLength = axis == yAxis ? GetRowHeight(box)
-                           : cell.x > 0  ? cell.x
-                                         : std::max(0.f, (span.Length() - totalSpacing) / cellCount);
+  const float cellLength = axis == yAxis    ? GetRowHeight(box)
+                           : cellSize.x > 0 ? cellSize.x
+                                            : std::max(0.f, (span.Length() - totalSpacing) / cellCount);
   const float freeLength = span.Length() - cellCount * cellLength - totalSpacing;
   int index = 0;
   Layouter::ForEachLayoutChild(box, [&](Box& child) {
     const int cellIndex = axis == xAxis ? index % columnCount : index / columnCount;
     ++index;
-    const float offset = cellIndex * (cellLength + OnAxis(spacing, axis));
+    const float offset = cellIndex * (cellLength + ValueOnAxis(spacing, axis));
     const float low = axis == xAxis ? span.low + freeLength * align.x + offset
                                     : span.high - freeLength * (1 - align.y) - offset - cellLength;
-    PlaceInCell(child, axis, {low, low + cellLength}, OnAxis(align, axis));
+    PlaceInCell(child, axis, {low, low + cellLength}, ValueOnAxis(align, axis));
   });
 }
 
@@ -397,8 +396,9 @@ void Box::SetCornerOffsetsFromAnchor(Vec2 lowerLeftOffset, Vec2 upperRightOffset
   position = {};
   for (int axis = 0; axis < 2; ++axis) {
     if (Layouter::Stretches(*this, axis)) continue;
-    OnAxis(size, axis) = OnAxis(cornerDistance, axis);
-    OnAxis(position, axis) = OnAxis(lowerLeftOffset, axis) + OnAxis(pivot, axis) * OnAxis(cornerDistance, axis);
+    ValueOnAxis(size, axis) = ValueOnAxis(cornerDistance, axis);
+    ValueOnAxis(position, axis) =
+        ValueOnAxis(lowerLeftOffset, axis) + ValueOnAxis(pivot, axis) * ValueOnAxis(cornerDistance, axis);
   }
   MarkLayoutDirty();
 }

@@ -7,7 +7,7 @@
 //
 //   {"use": "layouts/kit/cost", "name": "Stones"}             on a cream background
 //   {"use": "layouts/kit/price-button", "name": "Start",      a button with a price; the whole button is tapped
-//     "Label": {"key": "Button_Start"}, "Button": {"click": "OnClick_Start"}}
+//     "Label": {"translationKey": "Button_Start"}, "Button": {"click": "OnClick_Start"}}
 //
 //   WIDGET(UICost, Stones)  Stones->Show(CurrencyType::HeroStone_Fire, 12);
 #pragma once

@@ -61,7 +61,7 @@ float GetShareOfStagesWithLastBoss() {
 void HideRiftNotification() {
   const UIOutGame_MenuPage_Main* mainPage = UIOutGame_MenuPage_Main::Instance();
   if (!mainPage) return;
-  UIOutGame_MainButton* button = mainPage->Button(MainButtonKind::Rift);
+  UIOutGame_MainButton* button = mainPage->Button(MainPageButtonKind::Rift);
   if (auto* riftButton = dynamic_cast<UIOutGame_MenuPage_Main_Button_Rift*>(button)) riftButton->HideNotification();
 }
 }  // namespace

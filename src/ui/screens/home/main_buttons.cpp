@@ -43,7 +43,7 @@ COMPONENT(UIOutGame_MenuPage_Main_Button_Rift)
 COMPONENT(UIOutGame_MenuPage_Main_Button_SpeedUp)
 COMPONENT(UIOutGame_MenuPage_Main_Button_CrystalJar)
 
-using Kind = MainButtonKind;
+using Kind = MainPageButtonKind;
 struct MainButtonBehavior {
   Kind kind;
   bool (*isButtonShown)();

@@ -64,7 +64,7 @@ void UIOutGame_MenuPage_Main::OnClick_Bell() {
                                    Translate(textKey));
 }
 
-UIOutGame_MainButton* UIOutGame_MenuPage_Main::Button(MainButtonKind kind) const {
+UIOutGame_MainButton* UIOutGame_MenuPage_Main::Button(MainPageButtonKind kind) const {
   for (UIOutGame_MainButton* button : buttons_)
     if (button->kind == kind) return button;
   return nullptr;
@@ -72,9 +72,9 @@ UIOutGame_MainButton* UIOutGame_MenuPage_Main::Button(MainButtonKind kind) const
 
 Object* UIOutGame_MenuPage_Main::GetCurrencyTarget(CurrencyType type) const {
   if (Function::IsIngredient(type)) return ingredientList->IngredientCountButton().Find("img_Icon");
-  const MainButtonKind kind = type == CurrencyType::DailyQuestPoint ? MainButtonKind::Quest
-                              : type == CurrencyType::CrystalJar    ? MainButtonKind::CrystalJar
-                                                                    : MainButtonKind::None;
+  const MainPageButtonKind kind = type == CurrencyType::DailyQuestPoint ? MainPageButtonKind::Quest
+                                  : type == CurrencyType::CrystalJar    ? MainPageButtonKind::CrystalJar
+                                                                        : MainPageButtonKind::None;
   UIOutGame_MainButton* button = Button(kind);
   return button && button->Owner().IsShown() ? &button->Owner() : nullptr;
 }

@@ -14,7 +14,7 @@
   X(InfinityTower, 7) X(Inventory, 8) X(LevelUpPass, 9) X(Mail, 10) X(Quest, 11) X(RestaurantMenu, 12) X(Rift, 13) \
   X(Setting, 14) X(SpeedUp, 15)
 // clang-format on
-ENUM(MainButtonKind, uint8_t, MAIN_BUTTONS)
+ENUM(MainPageButtonKind, uint8_t, MAIN_BUTTONS)
 
 class UIOutGame_MainButton : public UIPart {
  public:
@@ -24,7 +24,7 @@ class UIOutGame_MainButton : public UIPart {
   virtual void SetActive(bool active);  // shows the button only if its behavior allows it
   virtual void Refresh();               // updates the badge and whether the button is shown
 
-  MainButtonKind kind = MainButtonKind::None;
+  MainPageButtonKind kind = MainPageButtonKind::None;
   FIELDS(kind)
 
  protected:
@@ -46,8 +46,8 @@ class UIOutGame_MenuPage_Main : public UIOutGame_MenuPage<UIOutGame_MenuPage_Mai
   void SetPage(::MenuType focusedMenu) override;
 
   UIItem_Main_IngredientList& IngredientList() const { return *ingredientList; }
-  UIOutGame_MainButton* Button(MainButtonKind kind) const;  // null if the page has no such button
-  void SetHideUI(bool hideUI);                              // hides all buttons, so that only the restaurant is visible
+  UIOutGame_MainButton* Button(MainPageButtonKind kind) const;  // null if the page has no such button
+  void SetHideUI(bool hideUI);  // hides all buttons, so that only the restaurant is visible
   bool HideUI() const { return hideUI_; }
 
   Object* GetCurrencyTarget(CurrencyType type) const;  // null: the currency has no target on this page

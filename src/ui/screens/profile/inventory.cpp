@@ -34,7 +34,7 @@ bool IsShownInInventory(CurrencyType type) {
     case InGameItem_Berserk: return UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem);
     default:
       const bool isIngredientFoodOrRecipe = type >= Ingd_Start;
-      return !isIngredientFoodOrRecipe && Function::IsCountedCurrency(type) && !Function::IsOwnedForever(type) &&
+      return !isIngredientFoodOrRecipe && Function::IsCountedCurrency(type) && !Function::IsOneTimeUnlock(type) &&
              UserResourceManager::IsGrantableCurrency(type);
   }
 }

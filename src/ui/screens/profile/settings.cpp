@@ -70,6 +70,5 @@ void UIPopup_Setting::OnClick_Privacy() { OpenPrivacyDialog(); }
 void UIPopup_Setting::OnClick_Support() {
   OpenLink(MakeSupportMailLink());
   UIPopup_ContactUs::Open();
-  if (UserDataSaveCloud::IsInstance())
-    UserDataSaveCloud::Instance()->SaveToServer(UserDataSaveCloud::uploadForPlayerSupport);
+  if (UserDataSaveCloud::IsInstance()) UserDataSaveCloud::Instance()->SaveToServer(UploadPurpose::PlayerSupport);
 }

@@ -26,7 +26,7 @@ std::string GetMenuTitle(int chapter) { return FormatText(Translate("Desc_Signat
 
 void RefreshRestaurantMenuButton() {
   if (const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance())
-    if (UIOutGame_MainButton* button = page->Button(MainButtonKind::RestaurantMenu)) button->Refresh();
+    if (UIOutGame_MainButton* button = page->Button(MainPageButtonKind::RestaurantMenu)) button->Refresh();
 }
 }  // namespace
 
