@@ -71,7 +71,8 @@ Routine GameSceneManager::UnloadGameScene(SceneType sceneType, std::function<voi
   co_await ReportSceneChangeEnd(onProgress, "Scene Unload End");
 }
 
-// Waits until new objects have had their first update, and destroyed objects are freed.
+// Reports that a scene is loaded or unloaded. Then waits a moment, so that new objects have their first update, and
+// destroyed objects are freed.
 Routine GameSceneManager::ReportSceneChangeEnd(std::function<void(float)> onProgress, std::string endLogText) {
   ReportProgress(onProgress, endProgress);
   co_await RealSeconds(0.2f);

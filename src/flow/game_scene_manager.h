@@ -23,13 +23,14 @@ class GameSceneManager : public SceneSingleton<GameSceneManager> {
   static bool Register(SceneType sceneType, std::function<void(Object& scene)> build);
   static bool Register(SceneType sceneType, std::string templateName);
 
-  bool IsSceneLoaded(SceneType sceneType) const;  // false while it is loading
+  bool IsSceneLoaded(SceneType sceneType) const;  // false while the scene is loading
   Object* GetScene(SceneType sceneType) const { return scenes_[sceneType].object.Get(); }
 
   // These routines end when all objects of the scene are created or destroyed. `progress` gets values from 0 to 1.
   Routine LoadGameScene(SceneType sceneType, std::function<void(float)> progress);
   Routine UnloadGameScene(SceneType sceneType, std::function<void(float)> progress);
-  Routine Reload();  // unloads all scenes except DontDestroyScene
+  // Unloads all scenes except DontDestroyScene. GameManager::Reload then starts the game again.
+  Routine Reload();
 
  private:
   struct Scene {

@@ -22,9 +22,9 @@ COMPONENT(AssetBundleManager)
 namespace {
 constexpr float maxLoadSeconds = 40, indexTimeoutSeconds = 30, packTimeoutSeconds = 15;
 constexpr int maxParallelDownloads = 4;
-constexpr size_t maxTableBytes = 8 << 20;  // about ten times the present size of all tables
-// This file contains the hash of a new asset pack until the game has started with this pack. If the start fails, the
-// file remains, and the game doesn't use this pack again.
+constexpr size_t maxTableBytes = 8 << 20;  // about ten times the current size of all tables
+// The name of a file that contains the hash of a new asset pack until the game has started with this pack. If the start
+// fails, the file remains, and the game doesn't use this pack again.
 constexpr const char* packOnTrialFileName = "on-trial";
 
 bool IsSafeFileName(std::string_view name) {
@@ -244,8 +244,9 @@ void AssetBundleManager::InstallTables(const std::string& bytes) {
   Log("AssetBundle Success table");
 }
 
-// Deletes the file `packOnTrialFileName`, so that the game uses the new pack again at the next start. Also called if
-// the player closes the game while it starts, because then the pack isn't to blame.
+// Deletes the file `packOnTrialFileName`. If this file still existed at the next start, the game would think that the
+// new pack is broken. Also called if the player closes the game while it starts, because this doesn't mean that the
+// pack is broken.
 void AssetBundleManager::MarkNewPackAsWorking() {
   const bool wasOnTrial = std::exchange(isNewPackOnTrial_, false);
   std::error_code ignoredError;

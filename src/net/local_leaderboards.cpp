@@ -93,7 +93,8 @@ std::string UpdateWeekAndMakeResponse() {
 std::string MakeScoreResponseUnlessWeekIsOver(int weekOfScore, const BigInteger& score) {
   constexpr const char* weekIsOverCode = "-1";
   const UserRiftData& rift = Rift();
-  // The week may have ended since the player won the points. Week 0 means that the week is unknown, so it never ends.
+  // The week in which the player won the points may have ended. If this week is unknown, `weekOfScore` is 0, and its
+  // end can't be checked.
   const bool isWeekOver = weekOfScore > 0 && (weekOfScore <= rift.EndedWeekNo ||
                                               TimeManager::GetCurrentTime(true) >= GetWeekStart(weekOfScore + 1));
   if (weekOfScore != rift.WeekNo || isWeekOver) return weekIsOverCode;

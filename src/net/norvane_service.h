@@ -30,8 +30,8 @@ class NorvaneService : public SceneSingleton<NorvaneService> {
   using SceneSingleton::Load;
   void Load() { GetUserIndex(); }
 
-  // Requests the player's new mails, and asks the server whether the game needs an update. Tries this at most four
-  // times. If the server never responds, calls `result` with null.
+  // Requests the player's new mails, and asks the server whether the game needs an update. After four failed tries,
+  // calls `result` with null. Pass 0 as `tryCount`. If `skip` is true, sends no request, and calls `result` with null.
   using InitCheckCallback = std::function<void(const NorvaneInitCheckInfo*)>;
   void RequestInitGameInfo(bool skip, InitCheckCallback result, int tryCount);
   // Stores a feature flag of the server in NorvaneServiceInfo.
@@ -43,7 +43,7 @@ class NorvaneService : public SceneSingleton<NorvaneService> {
   static void RequestRewardRecvComplete(int rewardType, int rewardIndex, ResponseCallback onResponse);
   static void RequestRemoveItemComplete(int removeIndex, const std::string& removeInfo, ResponseCallback onResponse);
 
-  // Sends a line to the log of the support team. `type` is infoLog or errorLog. Never send a save or a key.
+  // Sends a line to the log of the support team. `logType` is infoLog or errorLog. Never send a save or a key.
   static constexpr int infoLog = 0, errorLog = 1;
   void SendLog(const std::string& log, int logType);
 

@@ -26,7 +26,7 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
   Mails MailDictionary;                                                       // the player's mailbox
   // New mails from the server. ApplyReceivedServerData moves them to MailDictionary.
   std::optional<Mails> receivedMailbox;
-  std::map<int, MailRewardItemInfo> DirectRewardDictionary;  // rewards without a mail, by number
+  std::map<int, MailRewardItemInfo> DirectRewardDictionary;  // rewards without a mail, by their index on the server
   std::map<int, MailRemoveInfo> RemoveDataDictionary;
   std::string changeUserID;  // the key of the player to which this device must switch; "" if there is no such command
   bool isPlayerDeleted = false;  // whether the player was deleted on another device

@@ -248,8 +248,8 @@ void RankDataManager::RequestCurrentRiftWeek(int weekNo, std::function<void(Outc
     if (week) {
       ApplyRiftWeek(*week);
     } else {
-      // A running week continues if the server hasn't responded. In all other cases, the game requests the week again
-      // after a minute.
+      // If the server hasn't responded, the week that the game already knows continues until its end. Otherwise, the
+      // game requests the week again after a minute.
       const bool keepsKnownWeek = !response.IsValid() && currentState.IsOpen() && currentState.weekNo == Rift().WeekNo;
       if (!keepsKnownWeek) currentState = {.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute};
       riftStateUpdateNotification.Emit();
@@ -483,7 +483,8 @@ Routine RankDataManager::UploadProfileWhenAllowed() {
 
 // ---- lists ----
 
-// Reads the entries of a leaderboard. If the player is among them, also updates his floors and his rank in the tower.
+// Reads the entries of a leaderboard. If it is the tower's leaderboard and the player is on it, also saves his rank and
+// his cleared floors.
 std::vector<UserRankInfo> RankDataManager::ReadEntriesAndSaveTowerRank(ServerResponse& response, bool isTower) {
   constexpr int maxEntries = 200;
   std::vector<UserRankInfo> entries;

@@ -76,7 +76,8 @@ SignInService* PlatformLoginManager::GetLinkedSignInService() {
 // CheckLogin deletes this data if the server confirms the deletion now.
 void PlatformLoginManager::Initialize() {
   unconfirmedDeletion_ = KeyValueStore::Get().GetText(deletionEntry);
-  // The deletion can't be completed at a later start of the game, because the player may have new progress then.
+  // Removes the entry, so that only this start of the game can complete the deletion. At a later start, the player may
+  // have new progress.
   KeyValueStore::Get().Remove(deletionEntry);
 }
 
@@ -148,7 +149,7 @@ Routine PlatformLoginManager::CheckLogin(Callback callback) {
   if (!GetAccountLink() && !GetAccountLinkGuest())
     co_await PromptForLogin(callback);
   else if (account && account->IsLogin())
-    // Another device may have linked the account to another player.
+    // Links the account again, because another device may have linked it to another player.
     co_await LinkAccount(account->loginType, callback, noPreviousOwner);
   else
     callback(SaveConflictResult::Done);
@@ -434,7 +435,7 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
     co_return;
   }
   if (!otherSave.save && type == LoginType::platform) {
-    // The file on this computer may be a save of the account's player.
+    // The save file on this computer may belong to the player to whom the account is linked.
     LoadedSave fileSave = UserDataSaveCloud::Instance()->LoadData();
     if (fileSave.save && fileSave.save->userkey == owner) otherSave = std::move(fileSave);
   }
@@ -465,7 +466,7 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
   callback(result);
 }
 
-// The account is linked to another player. Asks the server to link it to this device's player.
+// Asks the server to link the account to this device's player, instead of the player to whom it is linked now.
 Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string nextSequenceNumber) {
   const SignInService& account = SignInService::Get(type);
   const std::string player = NorvaneService::GetUserIndex();

@@ -48,7 +48,7 @@ class NotificationManager : public SceneSingleton<NotificationManager> {
 
   void SetNotification();  // replaces all scheduled notifications
   void CancelAllNotification();
-  // The earliest notification is the first.
+  // Returns the notifications, sorted by time. The earliest notification is first.
   const std::vector<ScheduledNotification>& GetScheduled() const { return scheduledNotifications_; }
 
   // Asks the player for permission if necessary. Returns 1 if notifications are allowed.

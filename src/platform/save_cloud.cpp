@@ -266,7 +266,8 @@ void UserDataSaveCloud::Download(const std::string& userIndex, std::function<voi
       return isDamagedOnServer ? callback(noSnapshot) : cloud->Download(userIndex, callback, hash);
     }
     loadedSave.hash = hash;
-    // The snapshot contains another user key if the player support has given him another player's snapshot.
+    // The player support can give a player the snapshot of another player. Such a snapshot still contains the other
+    // player's user key.
     loadedSave.save->userkey = userIndex;
     if (!UserDataManager::CanDecrypt(loadedSave.save->dataList)) {
       LogError("The server's snapshot can't be decrypted. Is the setting \"saveServerKey\" the same on all devices?");

@@ -104,7 +104,8 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   static std::optional<SaveSnapshot> MakeSnapshot();
   static void StoreSaveTimeAndLevel(const UserDataServer& data);
   LoadedSave ReadSnapshot(const std::string& bytes) const;
-  // Downloads the server's snapshot of a player. `damagedHash` is the hash of a damaged first download, or "".
+  // Downloads the server's snapshot of a player. If the first download was damaged, the second try gets its hash as
+  // `damagedHash`. For the first try, `damagedHash` is "".
   void Download(const std::string& userIndex, std::function<void(LoadedSave)> callback, const std::string& damagedHash);
   Routine Upload(UploadPurpose purpose, bool mustReplace, std::function<void(Outcome)> callback,
                  RoutineHandle previousUpload);

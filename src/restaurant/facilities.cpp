@@ -1,4 +1,4 @@
-// Implements the controllers of OutGameStage that manage facilities, and the spots for guests and cooks.
+// Implements the spots for guests and cooks, and those controllers of OutGameStage that manage facilities.
 #include <fmt/format.h>
 
 #include <algorithm>

@@ -10,7 +10,8 @@ class OutGameManager : public SceneSingleton<OutGameManager> {
   void LoadProcessComplete();  // called when loading has ended: shows the restaurant
   void Clear();                // called when the player leaves the restaurant
 
-  // Whether entry popups are being shown. No other popup may open in this time.
+  // Whether the game is still showing the popups that open when the player enters the restaurant. No other popup may
+  // open before they are closed.
   bool OpenSequence() const { return isShowingEntryPopups_; }
   Signal<> roomLoaded;  // sent when the restaurant is loaded, and its menus can be shown
 

@@ -9,7 +9,8 @@ struct TableShopPriceData;
 constexpr int CrystalJarSteps = 2;
 // In the following functions, `step` is 1 or 2.
 
-// Returns the row for this step in the shop's table. Its `Reward` is the number of crystals that the jar must contain.
+// Returns the row for this step in the shop's table. The player can buy the step when the jar contains as many crystals
+// as the row's `Reward`.
 const TableShopPriceData* GetCrystalJarProduct(int step);
 float GetCrystalJarFillRatio();   // 0: empty; 0.5: half full, enough for step 1; 1 or more: full, enough for step 2
 size_t GetCrystalJarFillStage();  // 0: empty, 1: less than half full, 2: half full, 3: full

@@ -35,8 +35,8 @@ const TableExchangeData* FindRow(int page, int exchangeNo) {
 }
 const UserHeroData& HeroData() { return UserDataManager::UserHeroData; }
 
-// Returns what the player gets in an exchange, or `noReward`. On the page with random heroes, also chooses
-// `requestedOrRolledHero`.
+// Returns what the player gets in an exchange, or `noReward` if the exchange isn't possible. On the page with random
+// heroes, also picks a random hero and stores him in `requestedOrRolledHero`.
 Reward ChooseRewardAndHero(const TableExchangeData& row, CharacterType& requestedOrRolledHero) {
   constexpr Reward noReward{};
   if (row.Page == randomHeroPage) {

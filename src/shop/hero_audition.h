@@ -26,13 +26,13 @@ struct SpecialRecruitResult {
   bool isLevelUp = false;    // SpecialRecruitLevel has increased, so the next boards have better heroes
 };
 
-int GetSpecialRecruitCount();  // how many heroes of the present board the player has recruited: 0 to 2
+int GetSpecialRecruitCount();  // how many heroes of the current board the player has recruited: 0 to 2
 
 // The player can pay a higher price to get two or three times as many cards. In the following functions,
 // `cardCountMultiplier` is 1, 2 or 3.
 
 // Returns the row of the shop's table with the price and the drop rates of the next recruit. Returns null if the player
-// has already recruited two heroes from this board.
+// has already recruited two of the three heroes on the board.
 const TableShopPriceData* GetNextSpecialRecruitPriceRow(int cardCountMultiplier);
 std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int cardCountMultiplier);  // empty if the row is null
 
@@ -41,5 +41,5 @@ OrderedMap<int, float> GetSpecialRecruitDropRates(int cardCountMultiplier);
 
 std::optional<SpecialRecruitResult> RecruitSpecial(int cardCountMultiplier);  // empty if the player can't pay
 
-bool IsSpecialRerollFree();   // a new board is free after two recruits from the present board, or when its time is over
+bool IsSpecialRerollFree();   // a new board is free after two recruits from the current board, or when its time is over
 bool RerollSpecialRecruit();  // replaces the board by a new one; false: the player can't pay

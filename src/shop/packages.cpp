@@ -36,7 +36,7 @@ std::vector<CurrencyType> GetItemsOwnedForever(const TableShopPackageData& packa
   return itemsOwnedForever;
 }
 
-// Returns how many more times the player can buy the package, if it is restocked often enough.
+// Returns how many more times the player can ever buy the package, no matter how many are in stock now.
 int GetLifetimePurchasesLeft(const TableShopPackageData& package) {
   if (const auto itemsOwnedForever = GetItemsOwnedForever(package); !itemsOwnedForever.empty()) {
     const bool isOwned = ResourceData().IsObtainCurrency(itemsOwnedForever.front());
@@ -88,7 +88,8 @@ bool IsInAppProduct(const std::string& shopID) {
   return product && product->PriceType == InApp;
 }
 
-// Delivers one or more pending purchases of a product. Returns false if nothing was delivered.
+// Delivers pending purchases of a product: all at once for a package without permanent items, otherwise only one.
+// Returns false if nothing was delivered.
 bool TryDeliverPurchases(InAppProduct product) {
   const std::string& shopID = ShopTable().GetShopID(product);
   const int pendingCount = ShopData().GetInAppPurchaseCount(product);

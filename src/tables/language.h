@@ -48,7 +48,8 @@ inline const std::string& Translate(std::string_view key) { return Table_Languag
 
 // These functions log an error for each mistake that they find in a text.
 namespace LanguageTableCheck {
-// `markersToCheck` selects the checks: "<" for tags, "{" for placeholders, "～" for this character, which is forbidden.
+// Each entry of `markersToCheck` turns on a check: "<" checks the tags, "{" checks the placeholders, and "～" checks
+// that the text doesn't contain this character.
 void CheckString(std::string_view id, std::string_view text, const std::vector<std::string>& markersToCheck);
 // Checks that the text contains each placeholder of `expectedNumbers` exactly once, and no other placeholders.
 void FormatCheck(std::string_view ID, std::string_view text, const std::vector<std::string>& expectedNumbers);

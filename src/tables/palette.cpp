@@ -6,7 +6,8 @@
 #include "engine/files/assets.h"
 
 namespace {
-// Reads a color for each value of the enum `EnumType`. In the file, the color for Tier::Rare has the name "tier-Rare".
+// Reads a color for each value of the enum `EnumType` from art/colors.json. The names of these colors begin with the
+// prefix: with the prefix "tier", the color for Tier::Rare is "tier-Rare".
 template <NamedEnum EnumType>
 EnumArray<EnumType, Color> LoadColorOfEachEnumValue(std::string_view colorNamePrefix) {
   EnumArray<EnumType, Color> colors;

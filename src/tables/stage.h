@@ -27,7 +27,8 @@ struct InGameStageInfoData {
          MidBoss_RSMin, MidBoss_RSMax, LastBoss_RSMin, LastBoss_RSMax)
 
   void Initialize();
-  // The amounts from the table as numbers: for goblins (G), the two bosses (MB, LB) and hero stones (S).
+  // The amounts that a goblin (G), the middle boss (MB) and the last boss (LB) drop, and the number of hero stones (S).
+  // Initialize converts them from the texts above.
   BigInteger G_Min, G_Max, MB_Min, MB_Max, LB_Min, LB_Max, S_Min, S_Max;
 
   // These functions return a random amount between the minimum and the maximum.
@@ -42,8 +43,8 @@ struct InGameStageInfoData {
   int SpawnIndex() const { return SpawnInfoIndex; }
 };
 
-// The ingredients that monsters drop in a stage. Stage is the stage level: the number of the stage, counted from the
-// first stage of chapter 1.
+// The ingredients that monsters drop in a stage. Stage is the number of the stage, counted from the first stage of
+// chapter 1.
 struct InGameStageDropInfoData {
   int Stage = 0;
   CurrencyType DropItemID_01{}, DropItemID_02{}, DropItemID_03{}, DropItemID_04{};
@@ -54,7 +55,7 @@ struct InGameStageDropInfoData {
 };
 
 // The levels of the rift stones that bosses drop in a stage. A rift stone level with a higher ratio is more likely.
-// Stage is the stage level, as in InGameStageDropInfoData.
+// Stage is the number of the stage, counted from the first stage of chapter 1.
 struct InGameStageRiftStoneDropInfoData {
   int Stage = 0;
   int Level_01 = 0, Level_02 = 0, Level_03 = 0, Level_04 = 0;

@@ -71,7 +71,7 @@ template <class Key, class Row>
 using RowMap = OrderedMap<Key, const Row*>;
 
 // Fills the map with all rows. `getKey` returns the key of a row. If several rows have the same key, uses the first
-// row, and calls `onRepeated` for the others.
+// row, and calls `reportRepeatedKey` for the others.
 template <class Key, class Row, class GetKey, class OnRepeated>
 void IndexRows(RowMap<Key, Row>& rowsByKey, std::vector<Row>& rows, GetKey getKey, OnRepeated reportRepeatedKey) {
   static_assert(!std::is_same_v<Key, std::string_view> || std::is_reference_v<std::invoke_result_t<GetKey, Row&>>,

@@ -49,7 +49,7 @@ class MissingRowFinder {
   MissingRowFinder(const TableDataManager::Tables& oldTables, const TableDataManager::Tables& newTables)
       : oldTables_(oldTables), newTables_(newTables) {}
 
-  // Checks one list of a table. `key`: the fields that together identify a row.
+  // Searches one list of a table for missing rows. `key` contains the fields that together identify a row.
   template <class Table, class Row, class... Fields>
   MissingRowFinder& Check(std::vector<Row> Table::*rows, Fields Row::*... key) {
     const auto describeKey = [&](const Row& row) {

@@ -21,9 +21,9 @@ void CheckPackage_DungeonPackage_Stone();
 void CheckPackage_DungeonPackage_Ingredient();
 void CheckPackage_DungeonPackage_Gold();
 
-// Called after the player has recruited heroes.
-void CheckPackage_HeroRecruit_Bell();
-void CheckPackage_HeroGrowth_NewHero(CharacterType hero);
+// Called after the player has received heroes, for example from a recruitment.
+void CheckPackage_HeroRecruit_Bell();                      // offers a package if the player has no bells left
+void CheckPackage_HeroGrowth_NewHero(CharacterType hero);  // offers a package with cards of a new hero
 
 // Shows one of the postponed offers, and forgets the others.
 void TryShowPostponedOffer();

@@ -25,8 +25,8 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   static bool IsBusy();               // whether a tutorial runs or a popup is open
 
   void Initialize() override;
-  // Runs allChecks and offerChecks if `onStart` is true, or pageChecks if it is false. Ignores pageChecks while another
-  // list is running.
+  // Runs allChecks and offerChecks if `onStart` is true, or pageChecks if it is false. Skips pageChecks while other
+  // checks are running.
   void CheckOnEnterOutGamePage(bool onStart);
   bool TutorialSequnce() const { return checkRoutine_.IsRunning(); }
   // Returns whether the player has seen a tutorial or a new feature since he entered the restaurant.
@@ -36,7 +36,8 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   void StartTutorial(TutorialType type, Routine (*runSteps)(TutorialRunner& tutorial));
   void ClearTutorial();  // cancels the running tutorial, which can start again later
   void Clear();  // called when the player leaves the restaurant or a battle ends: stops the checks and the tutorial
-  void RunAllChecksOnMainPage() { mustRunAllChecksOnMainPage_ = true; }  // called when a tutorial was cancelled
+  // Called when a tutorial was cancelled. Runs allChecks again as soon as the player is on the main page.
+  void RunAllChecksOnMainPage() { mustRunAllChecksOnMainPage_ = true; }
   void DelayNextTutorialCheck();  // gives the player some time to see what the last tutorial has changed
 
   void OnBattleStarted(InGameStage& stage);
@@ -48,8 +49,8 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   Routine SequenceOnEnterOutGamePage(bool onStart);
   Handle<TutorialRunner> runningTutorial_;
   RoutineHandle checkRoutine_;
-  bool mustRestartWithAllChecks_ = false;  // whether the running list must stop, and allChecks must start
-  bool areTutorialChecksDone_ = false;     // whether the running list only has checks for offers left
+  bool mustRestartWithAllChecks_ = false;  // whether the running checks must stop, and allChecks must start
+  bool areTutorialChecksDone_ = false;     // whether only checks for offers are left to run
   bool mustRunAllChecksOnMainPage_ = false;
   size_t nextOfferCheckIndex_ = 0;  // index in offerChecks; 0 when the player enters the restaurant
   bool hasShownNewFeature_ = false;

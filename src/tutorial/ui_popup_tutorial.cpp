@@ -94,7 +94,7 @@ std::vector<Rect> GetImportantAreas() {
     importantAreas.push_back(area);
   };
   if (const UIPopup_HeroChange* page = UIPopup_HeroChange::Instance()) {
-    // Only the hero's upper body is important, not his legs or the empty space above him.
+    // The guide may cover the hero's legs and the empty space above him, but not his upper body.
     constexpr float tallestHero = 880, legsRatio = 0.45f;
     Rect hero = Box::Find(*page->Owner().Find("Screen/Stage"))->CanvasArea();
     hero.max.y = std::min(hero.max.y, hero.min.y + tallestHero);

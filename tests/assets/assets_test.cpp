@@ -115,6 +115,7 @@ TEST(Assets, TypicalErrorsAreReported) {
       {"clips/figure/miner.json", "\"figure/monster#Idle\"", "\"figure/monster#Idel\"",
        "did you mean \"figure/monster#Idle\"?"},
       {"templates/skills/Knight_1.json", "\"delayTime\": ", "\"delayTime\": 99", "it must be from 0 to 60"},
+      {"layouts/cells/legend-light.json", "\"secondsPerRun\": ", "\"secondsPerRun\": 9", "it must be from 0 to 60"},
       {"samples/motion.json", "\"name\"", "\u201cname\u201d", "only straight double quotation marks"},
       {"tables/Table_Language.json", "\"ENG\": \"", "\"ENG\": \"\"Stone\" ", "a text ends too early"},
       {"layers.json", "\"Background\",", "\"Background\"", "a comma is missing"},

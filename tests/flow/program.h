@@ -79,7 +79,7 @@ struct ProgramTest : testing::Test {
 
   bool areTutorialsDone = true;             // whether a new player has done all tutorials
   std::vector<TutorialType> openTutorials;  // tutorials that aren't done, even if areTutorialsDone is true
-  // `steps` are the log lines that loading writes.
+  // `loadingLogs` contains the log lines that loading writes.
   LoggedErrors errors{LogLevel::Error}, warnings{LogLevel::Warning}, loadingLogs{LogLevel::Log};
   TemporaryFolders folders;
   double clockOffset = 1800000000;  // seconds since 1970 at the program's last start

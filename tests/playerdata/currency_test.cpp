@@ -116,7 +116,7 @@ TEST_F(CurrencyTest, EnergyRefillStartsWhenEnergyFallsBelowTheMaximum) {
   EXPECT_EQ(Manager::EnergyRefillTime(), fallTime);
   EXPECT_EQ(Manager::UserStatData.GetUseCurrency(Energy), 45);
 
-  // Rewards that still fly to their counter don't stop the refill from starting.
+  // Rewards that still fly to the currency display don't stop the refill from starting.
   PlayerResources().AddCurrency(Energy, 40);
   game.world->PlayFor(600);
   PlayerResources().AddDelayedCurrency(Energy, 1, 10);

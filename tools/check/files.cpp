@@ -57,8 +57,9 @@ struct NamedRange {
 };
 constexpr NamedRange pictureRanges[] = {
     {"scale", 0.01, 100}, {"outline", 0, 100}, {"size", 1, 10000}, {"repeat", 1, 500}, {"jitter", 0, 1000}};
-constexpr NamedRange objectRanges[] = {
-    {"time", 0, 60}, {"Time", 0, 60}, {"delay", 0, 60}, {"Delay", 0, 60}, {"size", 0, 1e5}};
+constexpr NamedRange objectRanges[] = {{"time", 0, 60},    {"Time", 0, 60},          {"TimeInClip", 0, 60},
+                                       {"Seconds", 0, 60}, {"secondsPerRun", 0, 60}, {"delay", 0, 60},
+                                       {"Delay", 0, 60},   {"size", 0, 1e5}};
 
 void CheckNumbers(const DataNode& node, std::span<const NamedRange> ranges) {
   for (const auto& [keySuffix, min, max] : ranges)

@@ -19,17 +19,17 @@ class InGameDropObject : public PoolItem {
   void Initialize() override;
   void Clear() override;
   void Get(Vec2 playerPortraitPosition);     // starts the flight to the player's portrait
-  virtual void GrantAndRemoveFromDrops() {}  // grants the reward before the object reaches the portrait
+  virtual void GrantAndRemoveFromDrops() {}  // called at the latest when the object reaches the portrait
   DropState State = DropState::None;
 
-  // The speed by seconds of flight. A speed of 1 means two units per second.
+  // The flight speed, depending on the seconds since the flight began. A speed of 1 means two units per second.
   Curve speedCurve{{{0, 2}, {0.5f, 10}, {1, 20}}};
   FIELDS(speedCurve)
 
  protected:
   void Generate(Vec2 position);
   void SetPicture(std::string_view picture);
-  virtual void Arrive();  // called in each frame at the portrait, until the object returns to its pool
+  virtual void Arrive();  // called at the portrait, in each frame until the object returns to its pool
   void OnUpdate(float seconds) override;
 
  private:
@@ -76,7 +76,7 @@ class BoxObject : public InGameDropObject {
   void Generate(Vec2 position, std::string boxID, bool mustKillMonstersFirst);
   std::string BoxID;
   BigInteger GrantedGold;  // the gold that the player already got from this box
-  // Whether the player can collect the box. With `mustKillMonstersFirst`, this is false until the box has landed.
+  // Whether the player can collect the box. A box that was created with `mustKillMonstersFirst` must land first.
   bool IsClearMonster = false;
 
  protected:

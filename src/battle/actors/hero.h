@@ -95,7 +95,7 @@ class CharacterAttackController : public UnitSubController {
   void RefreshAttackSpeed();
   void SendAttack();           // casts all pending normal attacks
   void GenerateActiveSkill();  // casts the active skill of a legendary hero, if it wasn't used in this battle before
-  // Returns the bonus that the skill of this step gets from awakenings and relics.
+  // Returns the bonus that awakenings and relics give to the skill that the hero has at step `skillStep`.
   float GetUpgradeValue(int skillStep, UpgradeAbilityType type) const;
 
  protected:
@@ -113,9 +113,9 @@ class CharacterAttackController : public UnitSubController {
   bool enableAttack_ = false;
   float attackSpeedFactor_ = 1;
   float attackCooldown_ = 0;               // seconds until the next normal attack
-  int pendingAttacks_ = 0;                 // normal attacks that the next event "Hit" casts
+  int pendingAttacks_ = 0;                 // normal attacks to cast at the next event "Hit" of the hero's clip
   std::array<float, 4> skillCooldowns_{};  // seconds, by step
   std::array<std::shared_ptr<const Upgrades>, activeSkillStep + 1> upgradesByStep_{};
   Handle<MonsterController> previousTarget_;
-  std::vector<MonsterController*> targets_;  // one for each cast of the present skill
+  std::vector<MonsterController*> targets_;  // one for each cast of the current skill
 };

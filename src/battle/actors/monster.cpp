@@ -135,7 +135,8 @@ Vec2 MonsterMoveController::GetPointTowardsWall(float progressToWall, bool usesR
   const Vec2 feet = MonsterOf(unit_).GetFeetPosition();
   const float x =
       usesRandomMapX ? InGameStage::Instance()->Exp->GetRandomMapPosition().x : feet.x + GetRandom().Float(-0.3f, 0.3f);
-  // With `usesRandomMapX`, the area for traps is at least 1.5 units deep, even if the monster is closer to the wall.
+  // Traps are placed between the wall and the monster. With `usesRandomMapX`, this area reaches at least 1.5 units from
+  // the wall, even if the monster is closer.
   const float minStartY = usesRandomMapX ? wallY + minDistanceToWall : wallY;
   const float startY = std::max(feet.y - minDistanceToMonster, minStartY);
   return {x, Lerp(startY, wallY, progressToWall)};
@@ -233,7 +234,7 @@ void MonsterStateController::OnUpdate(float) {
   if (animator_->GetStateName() != "Dead") animator_->PlayState("Dead");
   const bool isAnimationPlaying = animator_->GetStateName() == "Dead" && animator_->StateProgress() < 1;
   if (isAnimationPlaying) {
-    // The glow fades out in the second half of the death animation.
+    // The attack icon and the aura fade out in the second half of the death animation.
     SetIconAndAuraOpacity(std::min(1.f, 2 - 2 * animator_->StateProgress()));
     return;
   }

@@ -78,8 +78,7 @@ void LevelUpOffers::FillHeroCandidates() {
     heroCandidates_.push_back({hero, stage_.Board->CountStep1HeroesMissingForMaxStep(hero)});
 }
 
-// Offers the hero on the board who needs the fewest further heroes to reach the highest step. This makes merges easy in
-// the first two stages.
+// Offers the hero on the board who is closest to the highest step. This makes merges easy in the first two stages.
 void LevelUpOffers::AddHeroClosestToMaxStepInEarlyStages() {
   const bool isEarlyStage = stage_.IsNormal() && stage_.Setup.chapterNo == 1 && stage_.Setup.stageNo <= 2;
   if (!isMergeTutorialDone_ || !isEarlyStage) return;
@@ -146,8 +145,8 @@ void LevelUpOffers::AddOffer(LevelUpDataInfo offer) {
   offers_.insert(offers_.begin() + insertIndex, std::move(offer));
 }
 
-// Offers a hero of step `preferredStep`. Offers step 1 instead if one or two more heroes of step 1 are enough for a
-// hero of step 3.
+// Offers a hero of step `preferredStep`. If such a hero is more than the player needs to complete a hero of step 3,
+// offers a hero of step 1 instead.
 void LevelUpOffers::AddHero(size_t candidateIndex, int preferredStep) {
   const auto [hero, missingStep1Heroes] = heroCandidates_[candidateIndex];
   heroCandidates_.erase(heroCandidates_.begin() + long(candidateIndex));
@@ -214,7 +213,8 @@ BigInteger LevelUpOffers::RollGold(const BigInteger& baseGold) {
 
 // ---- boxes ----
 
-// Adds up to `count` heroes of step 1 to the box. The last free slot is only for a hero who can merge at once.
+// Adds up to `count` heroes of step 1 to the box. When only one slot of the board is left, adds only a hero who can
+// merge at once.
 void LevelUpOffers::AddHeroesToBox(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& boxEntries) {
   const int slotsFreedByMerge = stage.Board->AreMergesPaused() ? 0 : InGameCharacterController::heroesPerMerge - 1;
   int freeSlots = stage.Board->GetBlankSlotCount();

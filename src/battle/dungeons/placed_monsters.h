@@ -11,7 +11,7 @@ class PlacedMonster : public Component {
   FIELDS(no, hasToDie)
 };
 
-// Adds the monsters that the dungeon's template already contains, instead of spawning new ones.
+// Adds the monsters in the dungeon's template to the battle, instead of spawning new ones.
 class InGameMonsterSpawnController_Dungeon : public InGameMonsterSpawnController {
  public:
   void Initialize() override;

@@ -11,7 +11,8 @@ Routine SendScoreWithRetries(std::function<void(std::function<void(RankScore)>)>
   for (;;) {
     const Future<RankScore> response;
     sendRequest(response);
-    // Waits three frames for the response, because a popup that closes as soon as it has opened would flicker.
+    // Opens the loading popup only if there is no response within three frames. Otherwise the popup could open and
+    // close at once, and flicker.
     for (int frame = 0; frame < 3 && !response.HasValue(); ++frame) co_await NextFrame();
     if (!response.HasValue()) OpenPopup("UIPopup_NormalLoading");
     const RankScore score = co_await response;

@@ -10,7 +10,8 @@
 class SkillFunction_OnHit : public SkillFunction {
  public:
   int damageColumn = 1, debuffTickTimeColumn = 5, debuffTickCountColumn = 6, debuffStrengthColumn = 7;
-  // The column with a health limit, in percent. A hit kills a monster at once if its health is at or below this limit.
+  // The column of Table_Skill that contains a health limit, in percent. A hit kills a monster at once if the monster's
+  // health is at or below this limit. 0: there is no limit.
   int instantDeathHPRatioColumn = 0;
   bool debuffsMonsterOnce = false;  // each monster gets the debuff only once in a cast
   EffectType hitEffectType = EffectType::HitEffect_NormalHit;
@@ -24,7 +25,7 @@ class SkillFunction_OnHit : public SkillFunction {
   TableColumnUse GetUseOfTableColumn(std::string_view columnMemberName) const override;
   bool OnHit(MonsterController* monster);  // returns true if a living monster was hit
 
-  virtual void AddHitList(MonsterController& monster);     // called when a monster enters the skill's area; hits it
+  virtual void AddHitList(MonsterController& monster);     // hits a monster that has entered the skill's area
   virtual void RemoveHitList(MonsterController& monster);  // called when a monster leaves the skill's area
 
   float PenerateReduceRatio = 0;  // how much damage the projectile has lost with its previous hits, in percent
@@ -42,9 +43,9 @@ class SkillFunction_OnHit : public SkillFunction {
   std::vector<Handle<MonsterController>> debuffedMonsters_;
 };
 
-// Hits all monsters in the skill's area again and again. The column `hitCountColumn` has the number of hits. With
-// `durationColumn`, the hits go on for the seconds in that column instead. If both columns are 0, the hits go on until
-// the projectile ends. After the last hit, this part waits for one interval and reports the event End. A monster that
+// Hits all monsters in the skill's area again and again. `hitCountColumn` is the column of Table_Skill that contains
+// the number of hits. If `durationColumn` is set, the hits go on for the seconds in that column instead. If both are 0,
+// the hits go on until the projectile ends. The event End is reported one interval after the last hit. A monster that
 // leaves the area loses the debuff.
 class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
  public:

@@ -27,7 +27,7 @@ class SkillFunction_Move : public SkillFunction {
   float defaultSpeed = 0;  // units per second; used if the value in `speedColumn` is 0
   MoveMode mode = MoveMode::Target;
   float angleOffset = 0;           // degrees that are added to the direction of flight
-  Vec2 targetEntryOrderRange;      // if not 0, flies to a random monster (see SkillController::AimAtRandomMonster)
+  Vec2 targetEntryOrderRange;      // if not {0, 0}, flies to a random monster (see SkillController::AimAtRandomMonster)
   bool facesMoveDirection = true;  // turns the object into the direction of flight
   FIELDS(speedColumn, defaultSpeed, mode, angleOffset, targetEntryOrderRange, facesMoveDirection)
 
@@ -93,7 +93,8 @@ class SkillFunction_Move_Bounce : public SkillFunction_Move {
   float elapsedBounceSeconds_ = 0;
 };
 
-// Flies to the target in a curve, then straight on. With `targetEntryOrderRange`, each projectile has its own target.
+// Flies to the target position in a curve, and from there straight on. If `targetEntryOrderRange` isn't {0, 0}, each
+// projectile of a cast gets its own random target.
 class SkillFunction_Move_Curve : public SkillFunction_Move {
  public:
   Vec2 bendDistanceRange{1, 2};        // the smallest and the largest bend of the curve, in units
@@ -166,8 +167,8 @@ class SkillFunction_Move_Parabola : public SkillFunction_Move {
   float elapsedSeconds_ = 0, flightSeconds_ = 0;
 };
 
-// Follows the target, and reports the event Arrived when it reaches the target. If the target dies, flies to the place
-// where it died.
+// Follows the target, and reports the event Arrived when it reaches the target. If the target dies, flies to the
+// target's last position.
 class SkillFunction_Move_Trace : public SkillFunction_Move {
  public:
   void Execute() override;

@@ -52,8 +52,8 @@ void SkillFunction_CopyExecute::SetProjectileCount(int newCount) {
   }
   while (int(projectiles_.size()) < newCount) {
     const int projectileNo = int(projectiles_.size());
-    // A spawner inside a projectile can move. New projectiles must not move with the spawner, so they aren't its child
-    // objects.
+    // A spawner that belongs to a projectile can move within this projectile. The new projectiles must not follow this
+    // movement, so they become children of the projectile instead of the spawner.
     Object& parent = parentProjectile ? parentProjectile->Owner() : Owner();
     SkillFunction_Copy& newProjectile =
         *::CopyObject(*projectileTemplates_[size_t(projectileNo) % projectileTemplates_.size()], parent)

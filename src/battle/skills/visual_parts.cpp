@@ -92,7 +92,7 @@ void SkillFunction_PlaceOnGround::Execute() {
   const float centerHeight = target ? (target->GetCenter() - target->GetFeetPosition()).y : 0;
   if (centerHeight <= normalMonsterCenterHeight) return;
   Vec2 position = Owner().WorldPosition() - Vec2{0, centerHeight - normalMonsterCenterHeight};
-  // Under a huge monster, the object must not be higher than the monster's feet.
+  // This position can still be above the feet of a huge monster. Then the object is placed at the height of the feet.
   if (centerHeight > hugeMonsterCenterHeight) position.y = std::min(position.y, target->GetFeetPosition().y);
   Owner().SetWorldPosition(position);
 }

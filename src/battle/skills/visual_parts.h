@@ -34,7 +34,7 @@ class SkillFunction_Animator : public SkillFunction {
 class SkillFunction_CopyReturn : public SkillFunction {
  public:
   float returnTime = 1;  // seconds; used if `timeColumn` is 0
-  int timeColumn = 0;    // the column with the seconds
+  int timeColumn = 0;    // the column of Table_Skill that contains the seconds
   FIELDS(returnTime, timeColumn)
   void Execute() override { Start(ReportAfterTime()); }
 
@@ -46,7 +46,7 @@ class SkillFunction_CopyReturn : public SkillFunction {
 class SkillFunction_ShowLater : public SkillFunction {
  public:
   Ref<Object> objectToShow;
-  int delayPerProjectileColumn = 4;  // the column with the seconds between two projectiles
+  int delayPerProjectileColumn = 4;  // the column of Table_Skill that contains the seconds between two projectiles
   FIELDS(objectToShow, delayPerProjectileColumn)
   void Execute() override;
 
@@ -57,7 +57,8 @@ class SkillFunction_ShowLater : public SkillFunction {
 // Plays the particles of the object and of all its child objects. Reports the event Time when all have vanished.
 class SkillFunction_Particle : public SkillFunction {
  public:
-  int durationColumn = 0;  // the column with the seconds; 0: the particles play for their usual duration
+  // The column of Table_Skill that contains the seconds. 0: the particles play for their usual duration.
+  int durationColumn = 0;
   FIELDS(durationColumn)
   void Initialize(SkillController& skillController) override;
   void Execute() override { Start(PlayParticles()); }

@@ -32,7 +32,7 @@ struct SlotKeys {
 // The keys that have a fixed meaning in a recipe. Every other key is the name of a slot or of a colour.
 struct RecipeKeys {
   std::string use;
-  // These keys say where and how the recipe is drawn inside another recipe.
+  // These keys are used if another recipe includes this recipe: its position, size, repetition and so on.
   Vec2 at;
   float scale = 1, rotate = 0;
   bool mirror = false, both = false;
@@ -132,7 +132,8 @@ struct Layer {
   LayerKeys settings;
   Vec2 pivot;
   std::vector<PaintItem> paintItems;
-  // The outline of the last shape. Flat shapes that follow are drawn before this outline, so that they don't cover it.
+  // The outline of the last shape, which isn't drawn yet. If shapes without an outline (`flat`) follow, they are drawn
+  // first, so that they don't cover this outline.
   std::optional<PaintItem> pendingOutline;
 };
 
@@ -141,7 +142,7 @@ std::string_view GetFolder(std::string_view name, std::string_view defaultFolder
   return slash == std::string_view::npos ? defaultFolder : name.substr(0, slash + 1);
 }
 
-// Turns a recipe into layers of paint items.
+// Turns an art recipe into layers. Each layer is a list of shapes and emojis (PaintItem).
 class RecipeComposer {
  public:
   explicit RecipeComposer(std::string_view name) {
@@ -189,7 +190,7 @@ class RecipeComposer {
     for (Layer& layer : layers_) FlushOutline(layer);
     if (!settings.rim.empty()) AddRim(ParseColor(settings.rim, context, node), GetInkColor(context, node));
 
-    // Reports colours that no part uses. Their names are probably misspelt.
+    // Reports colours of this recipe that none of its parts uses. Their names are probably misspelt.
     if (node.IsMap())
       for (const DataNode& member : node)
         if (!IsKey(member.key) && !IsSlot(member.key) && !usedColors_.contains(member.key))
@@ -289,7 +290,7 @@ class RecipeComposer {
     }
   }
 
-  // Adds a part to the current layer. `node` is the part's name, its recipe, or a list of shapes.
+  // Adds a part, such as a hat, to the current layer. `node` is the part's name, its recipe, or a list of shapes.
   void AddPart(const DataNode& node, Context context, bool isNamedPart = false, std::string_view folder = "part/") {
     if (++context.depth > 8) return node.ReportError("this uses itself");
     if (node.IsText()) {

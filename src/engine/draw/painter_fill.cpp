@@ -303,8 +303,8 @@ bool DoesShapeContainArea(std::span<const SDL_Vertex> corners, const FillArea& a
   return isLeftOfAllEdges != isRightOfAllEdges;
 }
 
-// Limits the columns of a row to those that lie inside the picture on one axis. `pictureCoordinate` is the x or y
-// position in the picture, and `pictureLength` is the picture's width or height.
+// Shortens the range of columns in a row of the screen to those that are inside of the picture. Checks only one axis:
+// `pictureCoordinate` is the x or y position in the picture, and `pictureLength` is the picture's width or height.
 void KeepColumnsInsidePicture(int& firstColumn, int& endColumn, const LinearFunction& pictureCoordinate, int row,
                               float pictureLength) {
   if (firstColumn >= endColumn) return;

@@ -1,5 +1,6 @@
-// Fills convex shapes with pixels, in the same way as a graphics card: a pixel belongs to a shape if the centre of the
-// pixel is inside of the shape. The colour between two pixels of a picture is a blend of both.
+// Fills convex shapes with a colour or a picture, in the same way as a graphics card. A pixel of the screen belongs to
+// a shape if the pixel's centre is inside of the shape. If this centre is between several pixels of the picture, their
+// colours are blended.
 #pragma once
 
 #include <SDL2/SDL_render.h>

@@ -41,7 +41,8 @@ class GpuTarget final : public PaintTarget {
   std::vector<Shelf> atlasShelves_;
   std::vector<SDL_Vertex> batchCorners_;
   std::vector<int> batchIndices_;  // indices in batchCorners_, three for each triangle
-  // The first texture contains the frame. For each open opacity group, another texture stores what is behind the group.
+  // The first texture contains the picture of the whole screen. While an opacity group is being drawn, another texture
+  // keeps a copy of what is behind the group.
   std::vector<SDL_Texture*> screenTextures_;
   Vec2 screenTextureSize_;
   uint64_t shownFrameHash_ = 0;  // the hash of the last frame

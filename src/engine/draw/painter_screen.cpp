@@ -15,7 +15,7 @@ SDL_FPoint ToSdl(Vec2 v) { return {v.x, v.y}; }
 
 float GetScale(const Matrix& m) { return std::max(Vec2{m.a, m.b}.Length(), Vec2{m.c, m.d}.Length()); }
 
-// Rounds the size of a glyph, in pixels. So a growing text doesn't need new glyphs in each frame.
+// Rounds the size of a glyph, in pixels. Otherwise a growing text would need new glyphs in each frame.
 int RoundGlyphSize(float pixelSize) {
   constexpr int minPixelSize = 6, maxPixelSize = 360;
   const int rounded = std::clamp(int(std::lround(pixelSize)), minPixelSize, maxPixelSize);
@@ -230,7 +230,8 @@ void ScreenPainter::PopClip() {
 // ---- opacity groups ----
 
 namespace {
-// Whether the shapes don't overlap. To save time, returns false for more than `maxCheckedShapes` shapes.
+// Returns true only if it is certain that no two shapes overlap. To save time, checks at most `maxCheckedShapes`
+// shapes.
 bool AreKnownNotToOverlap(std::span<const PaintedShape> shapes) {
   constexpr size_t maxCheckedShapes = 12;
   if (shapes.size() > maxCheckedShapes) return false;
@@ -294,7 +295,7 @@ void ScreenPainter::AddPictureAndFlashOverlay(const Picture& picture, const Matr
   }
 }
 
-// Adds the whole picture, stretched over an area.
+// Adds a shape to the frame that shows the whole picture, stretched to `area`.
 void ScreenPainter::AddWholePicture(const Brush& brush, const Matrix& toScreen, const Rect& area) {
   const Image& image = brush.image;
   Vec2 corner = toScreen.TransformPoint({area.min.x, area.max.y});
@@ -330,8 +331,8 @@ void ScreenPainter::AddWholePicture(const Brush& brush, const Matrix& toScreen, 
   AddShape(corners);
 }
 
-// Adds a part of the picture, stretched over `targetArea`. `sourceArea` is the position of this part in the picture, in
-// units of art from the upper left.
+// Adds a shape to the frame that shows a part of the picture, stretched to `targetArea`. `sourceArea` is the position
+// of this part in the picture, in units of art from the upper left.
 void ScreenPainter::AddPicturePart(const Brush& brush, const Matrix& toScreen, const Rect& targetArea,
                                    const Rect& sourceArea) {
   const Image& image = brush.image;

@@ -36,7 +36,7 @@ Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bo
 
 bool IsOpaque(const Pixels& pixels);
 
-// Makes pixels on other threads. Only one thread may call the functions of this class.
+// Computes the pixels of pictures on other threads. Only one thread may call the functions of this class.
 class PixelMaker {
  public:
   PixelMaker();

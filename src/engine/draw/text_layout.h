@@ -23,8 +23,8 @@ struct TextStyle {
   FIELDS(size, color, outline, outlineColor, align, lineSpacing, ignoresTags)
 };
 
-// The line breaks of a text, and the positions and sizes of its glyphs. The layout is the same with and without a
-// window.
+// The line breaks of a text, and the positions and sizes of its glyphs. The layout doesn't depend on the screen, so
+// tests without a window get the same layout as the game.
 struct TextLayout {
   struct Glyph {
     char32_t codePoint = 0;  // 0: a picture

@@ -98,7 +98,8 @@ std::string KeyValueStore::Encode(const Entries& entries) {
   return text;
 }
 
-// Reads an entry from a line without checksum, and adds it to `entries`. Returns false if the line is damaged.
+// Reads the entry in a line of the file, and adds it to `entries`. The caller must have checked and removed the line's
+// checksum. Returns false if the line isn't valid.
 bool KeyValueStore::TryAddEntryFromLine(std::string_view line, Entries& entries) {
   const size_t space = line.find(' '), tab = line.find('\t');
   if (tab == std::string_view::npos || space > tab) return false;
@@ -327,8 +328,8 @@ ErrorText KeyValueStore::WriteToDisk(const Entries& entries) {
   return ReplaceFileAndKeepBackup();
 }
 
-// Renames "<file>" to "<file>.previous", and "<file>.new" to "<file>". Keeps damaged files as "<file>.kept". Returns
-// the error, or "".
+// Renames the store's file to "<file>.previous", and "<file>.new" to "<file>". If the store's file or its backup is
+// damaged, it isn't overwritten, but renamed to "<file>.kept" or "<file>.previous.kept". Returns the error, or "".
 ErrorText KeyValueStore::ReplaceFileAndKeepBackup() {
   const std::string backupPath = path_ + backupSuffix;
   std::string error;

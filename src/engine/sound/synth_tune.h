@@ -41,7 +41,7 @@ struct Musician {
 struct TuneSection {
   std::string baseSection;  // the name of another section; its chords and parts are used where this section has none
   std::string chords;
-  std::map<std::string, std::string> parts;  // the text of each musician
+  std::map<std::string, std::string> parts;  // what each musician plays, by the name of the musician
   FIELDS(baseSection, chords, parts)
 };
 
@@ -63,7 +63,8 @@ using Instruments = std::map<std::string, std::vector<Tone>>;
 
 float GetTuneSeconds(const Tune& tune);
 
-// Checks all texts of a tune and calls `reportError` for each word that can't be played.
+// Checks the chords and notes of a tune, which are written as text. Calls `reportError` for each word that can't be
+// played.
 using ErrorCallback = std::function<void(std::string_view word, std::string_view error)>;
 void ReportTuneErrors(const Tune& tune, const Instruments& instruments, const ErrorCallback& reportError);
 

@@ -90,10 +90,12 @@ void SortAndDelayKeys(Clip& clip) {
   }
 }
 
-// Replaces the end of `track`, from the first key of `nextTrack` on, with the keys of `nextTrack`.
+// Appends the keys of `nextTrack` to `track`. First removes the keys of `track` that aren't earlier than the first key
+// of `nextTrack`.
 void AppendTrack(ClipTrack& track, ClipTrack nextTrack) {
   static std::deque<Curve> storedCurves;
-  // Each key stores its curve, because the two tracks may have different curves.
+  // The joined track has keys of two tracks, which may have different curves. So each key stores the curve of its own
+  // track.
   for (ClipTrack* changedTrack : {&track, &nextTrack}) {
     const Curve& ease = storedCurves.emplace_back(changedTrack->ease);
     for (ClipKey& key : changedTrack->keys)
@@ -129,7 +131,7 @@ void MergeTracksIntoClip(Clip& clip, std::vector<ClipTrack> tracks) {
 
 Clip& GetOrAddClip(std::string_view name);
 
-// Replaces each track that has a `nestedClip` with the tracks and events of this clip.
+// Replaces each track that has a `nestedClip` with the tracks and events of the nested clip.
 void MergeNestedClips(Clip& clip) {
   static std::vector<const Clip*> openClips;
   if (std::count(openClips.begin(), openClips.end(), &clip))
@@ -167,7 +169,7 @@ void MergeNestedClips(Clip& clip) {
   openClips.pop_back();
 }
 
-// The content of a file: either a single clip, or a set of clips with the states of an Animator.
+// The content of a file in assets/clips: either a single clip, or a set of clips with the states of an Animator.
 struct ClipFile {
   Clip clip;
   ClipSet clipSet;
@@ -474,7 +476,7 @@ void ClipPlayer::ApplyPose() {
 
 // ---- animators ----
 
-// At the first call, loads the clip set and sets the number "State" to its initial value.
+// At the first call, loads the clip set, and sets the parameter "State" to the number of the first state.
 const ClipSet& Animator::GetOrLoadClipSet() const {
   if (loadedClipSet_) return *loadedClipSet_;
   loadedClipSet_ = &ClipSet::Load(clipSet);

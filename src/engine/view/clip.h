@@ -7,8 +7,8 @@
 // A track moves one property of an object, or of a layer of a figure. The object is found by its name below the object
 // of the ClipPlayer. A property without a track has its initial value, whatever was played before.
 //
-// A track may also play another clip, its "nestedClip", after a "delay". This clip moves the track's "part" and the
-// objects below the part. In this way, one clip can let the parts of a screen appear one after another. During the
+// A track may also play another clip, its "nestedClip", after a "delay". The nested clip moves the track's "part" and
+// the objects below the part. In this way, one clip can let the parts of a screen appear one after another. During the
 // delay, a part already has the first pose of the nested clip:
 //
 //   { "tracks": [{"part": "Ribbon", "nestedClip": "ui/show#pop"},
@@ -74,10 +74,10 @@ struct ClipTrack {
 
 struct Clip {
   std::string name;  // name of the clip's file, or "file#name" in a set
-  float length = 1;  // in seconds; longer if another clip that this clip plays ends later
+  float length = 1;  // in seconds; longer if a nested clip ends later
   bool loop = false;
   std::vector<ClipEvent> events;  // sorted by time; events after the end are sent at the end
-  std::vector<ClipTrack> tracks;  // includes the tracks of the clips that this clip plays
+  std::vector<ClipTrack> tracks;  // includes the tracks of the nested clips
   FIELDS(length, loop, events, tracks)
 
   // Loads assets/clips/<name>.json. "monster/slime#Attack" is the clip "Attack" in monster/slime.json. Returns an empty
@@ -109,7 +109,7 @@ class ClipPlayer : public Component {
   // These settings are read from data files.
   std::string clip;          // the clip that Play() plays
   bool playOnShow = true;    // plays the clip whenever the object is shown
-  float speed = 1;           // 0 stops the clip at its present time
+  float speed = 1;           // 0 stops the clip at its current time
   bool ignorePause = false;  // uses real seconds while the time scale is 0
   FIELDS(clip, playOnShow, speed, ignorePause)
 
@@ -127,7 +127,7 @@ class ClipPlayer : public Component {
     float valueWithoutClip;
     float clipValue;  // the last value that a clip has set
   };
-  // A clip, and the properties of this object and its children that the tracks of the clip change.
+  // A clip, and the properties that its tracks change. These are properties of this object or of its children.
   struct PreparedClip {
     const Clip* clip;
     struct Track {
@@ -154,12 +154,12 @@ class ClipPlayer : public Component {
 struct AnimatorState {
   std::string name;
   std::string clip;      // "#Attack" is a clip in the same file
-  int stateNumber = -1;  // the state is entered when the number "State" changes to this value
+  int stateNumber = -1;  // the state is entered when the parameter "State" changes to this value
   std::string trigger;   // the state is entered from any other state when this trigger is set
-  // The name of the state that follows when the clip ends. If it is "", a state with a trigger or `mustFinish` is
-  // followed by the state whose `stateNumber` is equal to the number "State".
+  // The name of the state that follows when the clip ends. If `next` is "" and this state has a trigger or
+  // `mustFinish`, the next state is the one whose `stateNumber` is equal to the parameter "State".
   std::string next;
-  // If true, triggers and new values of the number "State" have no effect until the clip ends.
+  // If true, triggers and new values of the parameter "State" have no effect until the clip ends.
   bool mustFinish = false;
   FIELDS(name, clip, stateNumber, trigger, next, mustFinish)
   const Clip* loadedClip = nullptr;
@@ -173,16 +173,16 @@ struct ClipSet {
 };
 
 // Plays the clip of its current state. When its object is shown, the Animator enters the first state of the clip set.
-// But if the first state has a `stateNumber`, the Animator enters the state whose `stateNumber` is equal to the number
-// "State". A trigger starts the clip of its state again, even if the Animator is already in this state. While the
-// component is disabled, the pose doesn't change.
+// But if the first state has a `stateNumber`, the Animator enters the state whose `stateNumber` is equal to the
+// parameter "State". A trigger starts the clip of its state again, even if the Animator is already in this state. While
+// the component is disabled, the pose doesn't change.
 class Animator : public ClipPlayer {
  public:
-  void SetIntParameter(std::string_view name, int value);  // the only number is "State"
+  void SetIntParameter(std::string_view name, int value);  // the only parameter is "State"
   void SetTrigger(std::string_view name);
   void ResetTrigger(std::string_view name);       // removes a trigger that still waits for a state to finish
   void PlayState(std::string_view name);          // enters a state at once, from the start of its clip
-  void SetClipSet(std::string_view clipSetName);  // the number "State" keeps its value
+  void SetClipSet(std::string_view clipSetName);  // the parameter "State" keeps its value
   std::string_view GetStateName() const;
   float StateProgress() const { return GetPlayedLoops(); }  // 0..1; more than 1 if the clip has looped
 
@@ -202,5 +202,5 @@ class Animator : public ClipPlayer {
   mutable const ClipSet* loadedClipSet_ = nullptr;
   const AnimatorState* state_ = nullptr;
   const AnimatorState* pendingState_ = nullptr;
-  mutable int stateNumber_ = 0;  // the number "State"; starts with the value of the entry state
+  mutable int stateNumber_ = 0;  // the parameter "State"; starts with the value of the entry state
 };

@@ -23,7 +23,7 @@ class FigurePose {
   // Draws the figure with its feet at the origin of `transform`.
   void Draw(const Component& owner, std::string_view name, const Matrix& transform, const PaintStyle& style,
             Painter& painter) const;
-  float GetTop(std::string_view name) const;  // the height of the figure without a clip, in units of art
+  float GetTop(std::string_view name) const;  // the height of the figure while no clip moves it, in units of art
   // Returns the outer end of a layer, such as the head of a hammer, relative to the figure's feet. Uses the last drawn
   // pose.
   Vec2 GetLayerTipPosition(std::string_view figureName, std::string_view layerName) const;
@@ -57,7 +57,7 @@ class Figure : public Visual {
     return GetTransform().TransformPoint(pose_.GetLayerTipPosition(figure, layerName));
   }
 
-  std::string figure;     // the name of its art, such as "figure/Knight"
+  std::string figure;     // the name of its art recipe, such as "figure/Knight"
   float size = 1;         // a hero of size 1 is two world units high
   bool mirrored = false;  // true: the figure faces left
   FIELDS_AFTER(Visual, figure, size, mirrored)

@@ -17,13 +17,14 @@ class LostKeys {
   void Stop();
 
   void OnEvent(const SDL_Event& event);
-  // Must be called for each raw key event of the display. `key` is 0 if a text field doesn't need the key.
+  // OnEvent calls this function for each key press that the X server reports. `key` is 0 for keys that don't matter to
+  // a text field.
   void OnKeyPressed(SDL_Keycode key);
   // Returns the lost key presses as events: SDL_TEXTINPUT for digits, SDL_KEYDOWN for other keys.
   std::vector<SDL_Event> TakeLostEvents();
 
  private:
-  std::vector<SDL_Keycode> keysNotYetReportedBySdl_;  // keys that the display has reported, but SDL hasn't
+  std::vector<SDL_Keycode> keysNotYetReportedBySdl_;  // keys that the X server has reported, but SDL hasn't
   std::string unfinishedText_;                        // the unfinished text of the input method
   std::string previousUnfinishedText_;                // the unfinished text at the last call of TakeLostEvents
   std::string committedText_;  // the text that was committed since the last call of TakeLostEvents

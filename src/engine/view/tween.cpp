@@ -95,7 +95,8 @@ void TweenColor::Process(float ratio) {
     image->tint = GetColorAt(ratio);
 }
 
-// Changes only the tint of a label. The letters become white, because their colour is multiplied by the tint.
+// Animates the colour of a label with its tint. The text's own colour becomes white, because the label multiplies it by
+// the tint.
 void TweenColor_Text::Process(float ratio) {
   const Color white;
   if (Label* label = Target().Get<Label>()) {

@@ -27,7 +27,7 @@ class Tween : public Component {
   void Play(bool reverse = false);          // if the tween is already running, only the direction changes
   // Continues where the tween was stopped. If `reverse` is true, the tween changes its direction.
   void PlayContinue(bool reverse = false);
-  void Stop() { SetEnabled(false); }                 // keeps the present value; the callback isn't called
+  void Stop() { SetEnabled(false); }                 // keeps the current value; the callback isn't called
   void SetCallback(std::function<void()> callback);  // called at the end of each run
   void SetPlayType(TweenPlayType tweenPlayType) { repeatMode = tweenPlayType; }
 
@@ -113,7 +113,7 @@ class TweenPosition_UI : public TweenPosition {
   void Process(float ratio) override;
 };
 
-// Rotates an object in steps of 0.2 degrees. So slowly rotating backgrounds aren't drawn in each frame.
+// Rotates an object in steps of 0.2 degrees, so that a slowly rotating background needn't be drawn again in each frame.
 class TweenRotation : public Tween {
  public:
   void Process(float ratio) override {

@@ -32,13 +32,15 @@ class Visual : public Component {
 // Changes how an object and its children are drawn. The rules of the game don't use these values.
 class Appearance : public Component {
  public:
-  Vec2 velocity;    // world units per game second; 0: the velocity of the surrounding Appearance
+  // Moves the picture smoothly between two fixed steps, in world units per game second. If `velocity` is 0, the
+  // velocity of the nearest Appearance above this object is used.
+  Vec2 velocity;
   float alpha = 1;  // opacity
   static Appearance& GetOrAdd(Object& object);
 
   // Draws the object at `offset` from its position, and lets it slide back within 0.2 game seconds.
   void SlideInFrom(Vec2 offset);
-  Vec2 GetSlideOffset() const;  // returns the current distance
+  Vec2 GetSlideOffset() const;  // returns how far the object still is from its position
 
  private:
   Vec2 initialSlideOffset_;

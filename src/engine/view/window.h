@@ -1,10 +1,10 @@
 // The program's window. It sends taps, keys and typed text to Input, and controls the frame rate. It pauses the world
 // while the window is minimised, and ends the world when the window is closed or the user logs out. The graphics card
-// draws the window, or the processor if there is no graphics card.
+// draws the window, or the CPU if there is no graphics card.
 //
 //   Window window("Title", "icon/star");
 //   while (window.NextFrame()) {
-//     World::Current().Frame(window.Seconds());
+//     World::Current().PlayFrame(window.Seconds());
 //     window.Draw(World::Current());
 //   }
 //
@@ -48,7 +48,7 @@ class Window {
 
   std::string error_;
   SDL_Window* window_ = nullptr;
-  SDL_Renderer* renderer_ = nullptr;  // null if the processor draws
+  SDL_Renderer* renderer_ = nullptr;  // null if the CPU draws the window
   std::unique_ptr<PaintTarget> paintTarget_;
   std::unique_ptr<ScreenPainter> painter_;
   std::vector<int64_t> fingers_;  // SDL's finger ids; the index is the finger's number in the game
@@ -65,7 +65,7 @@ class Window {
 // Shows an error in a small window, and waits until the player closes the window.
 void ShowMessage(const std::string& title, const std::string& icon, std::string_view text);
 
-// Draws frames without a window. Normally, the processor draws them. DrawnBy::Gpu is for tests.
+// Draws frames without a window. Normally, the CPU draws them. DrawnBy::Gpu is for tests.
 class MemoryScreen {
  public:
   enum class DrawnBy { Processor, Gpu };

@@ -124,7 +124,7 @@ class Object final : public HandleTarget {
   bool isFullyBuilt_ = false;  // false while the object is still being built from a template
   // Whether worldMatrix_ must be computed again.
   mutable bool isWorldMatrixDirty_ = true;
-  mutable bool mayHaveCleanChildren_ = false;  // whether a child has used worldMatrix_ since the last change
+  mutable bool mayHaveCleanChildren_ = false;  // whether a child's worldMatrix_ may be up to date
   mutable uint32_t worldTransformVersion_ = 0;
   Vec2 layoutOffset_, position_, scale_{1, 1};
   float rotation_ = 0, depth_ = 0;

@@ -197,8 +197,8 @@ namespace {
 struct Layers {
   static constexpr int maxCount = 32;
   std::vector<std::string> names;
-  // For each layer, a bit mask of the layers that the file lists for it. Colliders on two layers can only overlap if
-  // one of the layers lists the other.
+  // For each layer, a bit mask of the layers that collision-layers.json lists for it. Colliders on two layers can only
+  // overlap if one of the layers lists the other.
   std::array<uint32_t, maxCount> collisionMasks{};
   uint32_t allCollisionMasks = 0;  // all `collisionMasks`, combined with |
 

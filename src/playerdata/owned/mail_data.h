@@ -36,7 +36,8 @@ struct UserMailData : SaveData {
   // Adds a mail to the mailbox. `localEndTime` is the local time when the mail expires.
   void AddLocalRewardInfo(const LocalMailRewardInfo& mail, int localEndTime);
   void RemoveLocalRewardInfo(const MailRewardInfoData& mail);  // removes a mail without granting its reward
-  // Moves expired mails to ExpiredRewardInfoList. If the clock was set back, puts valid mails back into the mailbox.
+  // Moves expired mails to ExpiredRewardInfoList. If the clock was set back, mails that are no longer expired return to
+  // the mailbox.
   void RefreshReceivedRewardMailInfoList();
   void SetLastRewardMailTime(int localTime);
   void AddDailyEnergyMails();  // creates all daily mails that became due in the last two weeks

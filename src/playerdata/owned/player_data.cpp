@@ -119,7 +119,8 @@ int UserTimeData::BeginDay(int today) {
 
   const bool isShortStepBack = today < previousDay && previousDay <= today + maxDays;
   const bool isShortStepForward = today > previousDay && today <= previousDay + maxDays;
-  // If the clock has skipped today, BegunDays contains a range that ends before today.
+  // BegunDays contains the days with a daily reset, as ranges. If a range ends before today, the clock may have jumped
+  // from that range to a day after today.
   const bool wasTodaySkipped =
       std::ranges::any_of(BegunDays, [today](const auto& range) { return range.second < today; });
   if (isShortStepBack && !wasTodaySkipped) return 0;

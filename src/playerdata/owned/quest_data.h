@@ -14,9 +14,10 @@
 
 // A group of achievements. Each event type has one achievement with several steps.
 struct AchievementData {
-  std::vector<UserEventType> PendingRewardList;  // event types whose present step has reached its goal
+  // Event types whose achievement has reached the goal of its current step.
+  std::vector<UserEventType> PendingRewardList;
   OrderedMap<UserEventType, ObscuredInteger> AchievementStepDictionary;
-  // By event type: the progress towards the goal of the present step.
+  // By event type: the progress towards the goal of the achievement's current step.
   OrderedMap<UserEventType, ObscuredBigInteger> AchievementCountDictionary;
   FIELDS(PendingRewardList, AchievementStepDictionary, AchievementCountDictionary)
 };
@@ -36,11 +37,11 @@ struct UserAchievementData : SaveData {
 
   int GetAchievementStep(QuestType achievementType, int achievementNo, UserEventType eventType);
   BigInteger GetAchievementCount(QuestType achievementType, int achievementNo, UserEventType eventType);
-  // Returns the progress since the first step. GetAchievementCount only returns the progress of the present step.
+  // Returns the progress since the first step. GetAchievementCount only returns the progress of the current step.
   BigInteger GetTotalAchievementCount(QuestType achievementType, int achievementNo, UserEventType eventType);
   void AddAchievementCount(QuestType achievementType, int achievementNo, UserEventType eventType,
                            const BigInteger& count);
-  // Marks the present step as claimed. Returns false if the player hasn't reached `goal`.
+  // Marks the current step of the achievement as claimed. Returns false if the player hasn't reached `goal`.
   bool ReceiveAchievementReward(QuestType achievementType, int achievementNo, UserEventType eventType,
                                 const BigInteger& goal);
   // Updates PendingRewardList.

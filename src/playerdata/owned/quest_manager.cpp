@@ -19,8 +19,8 @@
 COMPONENT(QuestManager)
 
 namespace {
-// Unlocks frames and name effects. In the restaurant, a popup shows them. In a battle, they are added to the battle's
-// rewards.
+// Unlocks the profile frames and name effects whose conditions are now fulfilled. In the restaurant, a popup shows
+// them. In a battle, they are added to the battle's rewards.
 void UnlockProfileItems(ProfileConditionType conditionType, const std::string& eventName) {
   const RewardLists unlockedItems = UserDataManager::UserProfileData.CheckProfileReward(conditionType);
   if (unlockedItems.empty()) return;

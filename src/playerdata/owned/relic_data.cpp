@@ -25,7 +25,7 @@ float GetExpForLevel(Tier tier, int level) {
   return previousLevel ? previousLevel->Exp : 0;
 }
 
-// Whether the list isn't empty, and contains no key twice.
+// Whether the list contains at least one key, and each key only once.
 bool IsValidIngredientList(std::vector<int> ingredientKeys) {
   std::ranges::sort(ingredientKeys);
   const bool hasDuplicates = std::ranges::adjacent_find(ingredientKeys) != ingredientKeys.end();
@@ -235,7 +235,8 @@ bool UserRelicData::EvolveRelic(int relicKey, const std::vector<int>& ingredient
   }
   const int neededWorth = 2 * GetWorthInLowestTierRelics(relic->Tier);
   if (ingredientWorth != neededWorth) return false;
-  // Ingredients of lower tiers are first evolved to the tier of the relic. These evolutions count, too.
+  // Ingredients of lower tiers are first evolved to the tier of the relic. Quests and achievements also count these
+  // evolutions.
   constexpr int ingredientsPerEvolution = 2;
   const int evolutionCount = int(ingredientKeyList.size()) / ingredientsPerEvolution;
   ReplaceRelicAndRemoveIngredients(GetEvolvedRelic(relicKey, ingredientKeyList), ingredientKeyList, evolutionCount);

@@ -1,7 +1,7 @@
 // The player's currencies and items. Each amount is in one of three pools:
 //   the main pool       the amounts that the player sees on the screen
 //   flying rewards      rewards whose icons are still flying to the currency displays
-//   in-game rewards     rewards from the present battle
+//   in-game rewards     rewards of the current battle
 // The player can pay with all three pools.
 #pragma once
 
@@ -15,16 +15,18 @@
 #include "playerdata/saving/save_data.h"
 
 struct UserResourceData : SaveData {
-  // The featured stone. The player gets this stone if a reward has the type HeroStone.
+  // The featured hero stone, which changes regularly. If a reward has the type HeroStone, the player gets this stone.
   CurrencyType CurrentStoneType = CurrencyType::HeroStone_Normal;
-  // The main pool. Spent currencies stay in this map with the amount 0, so that IsObtainCurrency returns true.
+  // The main pool: how much the player has of each currency. A currency that is used up stays in this map with the
+  // amount 0, so that IsObtainCurrency returns true.
   OrderedMap<CurrencyType, ObscuredBigInteger> CurrencyDictionary;
   // These two maps are only used in old saves.
   OrderedMap<CurrencyType, OrderedMap<int, BigInteger>> DelayedCurrencyDictionary;
   OrderedMap<CurrencyType, std::vector<BigInteger>> InGameRewardListDictionary;
-  // The flying rewards of each currency, by id.
+  // For each currency, the rewards whose icons are still flying to its display. The inner key is the id of the reward.
   OrderedMap<CurrencyType, OrderedMap<int, ObscuredBigInteger>> DelayedCurrencyDictionary2;
-  // The in-game rewards of each currency.
+  // For each currency, the rewards of the current battle. They are moved to the main pool when the player returns to
+  // the restaurant.
   OrderedMap<CurrencyType, std::vector<ObscuredBigInteger>> InGameRewardListDictionary2;
   FIELDS(CurrentStoneType, CurrencyDictionary, DelayedCurrencyDictionary, InGameRewardListDictionary,
          DelayedCurrencyDictionary2, InGameRewardListDictionary2)

@@ -28,7 +28,8 @@ BigInteger Sum(const std::vector<BigInteger>& amounts) {
 // Grants an amount as several flying rewards, one for each icon. Adds them to `flyingRewards`.
 void GrantAsFlyingRewards(FlyingRewards& flyingRewards, CurrencyType type, const BigInteger& amount) {
   if (amount <= 0) return;
-  // The ids of arrived rewards aren't used again in the same session.
+  // Each flying reward gets a new id. An id isn't used again in the same session, even after the reward's icon has
+  // reached its display.
   static int lastFlyingRewardID = 0;
   UserResourceData& resources = UserDataManager::UserResourceData;
   const int iconCount = Function::GetResourceEffectCount(type, amount);

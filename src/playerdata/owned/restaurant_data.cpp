@@ -26,7 +26,7 @@ void UserRestaurantData::Initialize() {
 void UserRestaurantData::AfterLoad() {
   UserResourceData& resources = UserDataManager::UserResourceData;
 
-  // Renames the dishes of chapter 3: Food_2001 becomes Food_3001, and so on.
+  // In old saves, the dishes of chapter 3 have other names: Food_2001 is now Food_3001, and so on.
   if (auto* dishes = FoodLevelDictionary.Find(3))
     for (int dish = 2001; dish <= 2008; ++dish) {
       const std::string oldName = "Food_" + std::to_string(dish), newName = "Food_" + std::to_string(dish + 1000);

@@ -66,7 +66,8 @@ struct UserShopData : SaveData {
   void SetSpecialRecruitState(bool areOffersActive);  // starts or ends the time in which the player can buy the offers
   bool EnableSpecialRecruit() const;                  // whether the player can pay for the next offer
   const HeroRecruitSpecialData* GetHeroSpecialRecruitData(int offerNo) const;
-  // Grants the cards of an offer `cardCountMultiplier` times. The caller must charge the player.
+  // Grants the cards of an offer `cardCountMultiplier` times. Doesn't charge the player: `price` only counts towards
+  // the pity reward.
   void SetHeroSpecialRecruitSelected(int offerNo, int cardCountMultiplier, const BigInteger& price);
   void AddSpecialRecruitExp(const BigInteger& price);
   void AddSpecialRecruitGoldCount();

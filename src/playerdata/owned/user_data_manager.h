@@ -55,7 +55,7 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
 
   // ---- snapshots for the save server ----
 
-  // Returns a snapshot of the save. Returns an empty list if the settings contain no key.
+  // Returns an encrypted snapshot of the save, or an empty list if the game's settings contain no encryption key.
   static std::vector<UserDataServerInfo> GetAllData();
   // Whether the game's settings contain the key with which this snapshot was encrypted.
   static bool CanDecrypt(const std::vector<UserDataServerInfo>& snapshot);

@@ -12,8 +12,8 @@ Chapters::State Chapters::GetState(int chapter) {
   const bool isPlayable = table.IsPlayableChapterLevel(chapter);
   if (isPlayable && chapter <= currentChapter) return State::Open;
   if (isPlayable) return previousChapter == currentChapter ? State::Next : State::Hidden;
-  // If the player has cleared the last chapter, he sees a locked chapter after it. A later update will add this
-  // chapter.
+  // When the player has cleared the last chapter, he sees a locked chapter after it. This is a placeholder for a
+  // chapter that a later update will add.
   const int lastStage = table.GetChapterMaxLevel(previousChapter);
   const bool isPreviousChapterCleared = lastStage > 0 && UserDataManager::IsClearStage(previousChapter, lastStage);
   return isPreviousChapterCleared ? State::Next : State::Hidden;

@@ -1,6 +1,6 @@
 // To upgrade or evolve a relic, the player selects other relics as ingredients. The upgrade or evolution removes these
 // ingredients. The two classes below store the selection. Their function GetResult returns how the relic would look
-// after the upgrade or evolution with the present selection.
+// after the upgrade or evolution with the current selection.
 //
 //   RelicEvolution evolution(relicKey);
 //   evolution.SelectEvolveItem(firstIngredient);
@@ -14,7 +14,7 @@
 
 #include "playerdata/owned/relic_data.h"
 
-// The player's selection of ingredients for the upgrade of a relic.
+// The relics that the player has selected as ingredients for the upgrade of another relic.
 class RelicUpgradeSelection {
  public:
   explicit RelicUpgradeSelection(int relicKey = 0) : upgradedRelicKey_(relicKey) {}
@@ -22,7 +22,7 @@ class RelicUpgradeSelection {
   // Returns the relics that the player can select. The oldest relic is first.
   std::vector<int> GetSelectableRelicKeys() const;
   bool IsSelectItem(int ingredientKey) const;  // whether this relic is selected
-  bool CanUpgrade() const;                     // whether the relic can be upgraded with the present selection
+  bool CanUpgrade() const;                     // whether the relic can be upgraded with the current selection
   UserRelicInfo GetResult() const;
 
   // Selects or deselects a relic. Selects nothing if the selected relics are already enough for the highest level.
@@ -45,8 +45,8 @@ class RelicUpgradeSelection {
   EnumArray<Tier, bool> areTiersEnabled_{{true, true, false, false}};
 };
 
-// The player's selection of ingredients for the evolution of a relic. An evolution needs two more relics of the same
-// kind and tier, one in each slot. Several relics of lower tiers can replace one of them.
+// The relics that the player has selected as ingredients for the evolution of another relic. An evolution needs two
+// more relics of the same kind and tier, one in each slot. Several relics of lower tiers can replace one of them.
 class RelicEvolution {
  public:
   static constexpr int IngredientSlotCount = 2;
@@ -77,7 +77,8 @@ class RelicEvolution {
 
  private:
   std::vector<int> GetSelectedKeys() const;
-  // Returns the worth that both slots still need: see GetWorthInLowestTierRelics.
+  // Returns how much the relics that are still missing in the two slots must be worth together. See
+  // GetWorthInLowestTierRelics.
   int GetMissingIngredientWorth() const;
   void ArrangeSelectedDictionary(int addedKey = 0);
   int relicKeyToEvolve_;  // the relic that the player wants to evolve

@@ -66,14 +66,15 @@ void RevokePackageRewards(const TableShopPackageData& package, int packageCount)
     }
 }
 
-// Removes packages. Starts with packages that the player hasn't received yet.
+// Takes back `count` purchases of a package, beginning with purchases that the game hasn't delivered yet.
 void RevokePackages(InAppProduct product, int count) {
   UserShopData& shop = UserDataManager::UserShopData;
   const std::string& shopID = Table_Shop::Instance()->GetShopID(product);
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
   const int undeliveredCount = std::min(std::max(shop.GetInAppPurchaseCount(product), 0), count);
   if (undeliveredCount > 0) shop.UseInAppPurchaseCount(product, undeliveredCount);
-  // AddInAppPurchase has increased the number of remaining purchases. BuyPackage decreases it again.
+  // For packages from the server, AddInAppPurchase has raised the number of times that the player can still buy the
+  // package. BuyPackage lowers it again.
   for (int i = 0; package && i < undeliveredCount; ++i) shop.BuyPackage(shopID);
   const int deliveredCount = count - undeliveredCount;
   if (!package || deliveredCount == 0) return;

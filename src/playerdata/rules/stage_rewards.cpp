@@ -83,8 +83,8 @@ int StageRewards::GetBestWallHealthPercent(int chapter, int stage) {
   };
   const int bestPercent =
       achievements.GetAchievementCount(QuestType::Stage, stageLevel, UserEventType::RemainHP100).ToInt();
-  // The game lowers the stored percentage when the player claims an achievement. But a claimed achievement proves that
-  // he has reached its percentage.
+  // `bestPercent` may be too low, because the game lowers it when the player claims an achievement. So the result is at
+  // least the percentage of the highest claimed achievement.
   const int claimedPercent = isRewardClaimed(UserEventType::RemainHP100)  ? 100
                              : isRewardClaimed(UserEventType::RemainHP50) ? 50
                                                                           : 0;

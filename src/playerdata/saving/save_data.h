@@ -41,8 +41,8 @@ struct SaveData {
   // Converts data of older builds. This function runs at every start, so it must not convert the same data twice.
   void AfterLoad() {}
 
-  // Marks the part as changed. Save(soon) waits for the next regular save. Save(atOnce) writes all changed parts at the
-  // end of this frame.
+  // Marks the part as changed. `direct` is one of the two constants above: with `soon`, the next regular save writes
+  // the part; with `atOnce`, all changed parts are written at the end of this frame.
   void Save(bool direct);
 
  private:

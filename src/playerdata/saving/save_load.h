@@ -6,8 +6,8 @@
 // values of a new player. Unreadable entries aren't deleted, but get a new name that ends with ".kept". When the game
 // can decrypt such an entry again, it uses the entry.
 //
-// The game creates a random key at its first start, and writes the key to two files next to the store. If these files
-// exist but can't be read, the game saves nothing. Otherwise it would replace the old saves.
+// The game creates a random encryption key at its first start, and writes the key to two files next to the store. If
+// these files exist but can't be read, the game saves nothing. Otherwise it would replace the old saves.
 #pragma once
 
 #include <string>
@@ -27,22 +27,22 @@ struct SaveInfo {
   const DataType& type;
 };
 
-// Reads a part from JSON. Returns false if the JSON isn't valid. If `part` is null, only checks the JSON.
+// Reads one part of the save from JSON. Returns false if the JSON isn't valid. If `part` is null, only checks the JSON.
 bool ReadPartFromJson(const SaveInfo& partInfo, SaveData* part, std::string json);
-// Returns the JSON of a part, including the data of newer builds.
+// Returns one part of the save as JSON, including fields that a newer build has written and this build doesn't know.
 std::string GetPartAsJson(const SaveInfo& partInfo);
 
 class NorvaneSaveLoad {
  public:
-  void Load(bool hasSaves);  // loads the key. `hasSaves` tells whether the store has entries that need the key
+  void Load(bool hasSaves);  // loads the encryption key; `hasSaves`: whether the store has entries that need it
   bool HasEncryptionKey() const { return !encryptionKey_.empty(); }
-  const std::string& KeyError() const { return keyError_; }  // why the key can't be read or written
+  const std::string& KeyError() const { return keyError_; }  // why the encryption key can't be read or written
   // Whether the player has lost data, because an entry was unreadable.
   bool HasUnreadableSaves() const { return hasUnreadableEntries_ && !hasRestoredEntries_; }
   // Reads a part from its entry in the store, or from the backup if the entry can't be read. Returns false if no saved
   // data of the part can be read.
   bool LoadData(const SaveInfo& partInfo);
-  // Encrypts a part, and writes it to the store. Returns false if there is no key.
+  // Encrypts one part of the save, and writes it to the store. Returns false if there is no encryption key.
   bool SaveData(std::string_view partName, const std::string& json, bool isBackup);
   // Returns the name of a part's entry or backup in the store.
   static std::string GetKey(std::string_view partName, bool isBackup);

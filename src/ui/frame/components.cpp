@@ -36,7 +36,8 @@ void UIAdvertIcon::OnCreated() {
   Refresh();
 }
 
-// Disables the Image instead of hiding the whole object, because other classes show and hide the object.
+// Hides the advert icon if the player has bought the removal of adverts. Disables only the Image, because other classes
+// show and hide the whole object.
 void UIAdvertIcon::Refresh() {
   const bool hasRemovedAdverts = UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds);
   Owner().Get<Image>()->SetEnabled(!hasRemovedAdverts);

@@ -66,7 +66,7 @@ class UIPopup_NormalLoading : public UIPopup<UIPopup_NormalLoading> {
 class UIPopup_UpdateNotify : public UIPopup<UIPopup_UpdateNotify> {
  public:
   void OnEnter(int updateState = 0);  // 1: the player must update; 0 or 2: he may continue without the update
-  // `callback` is called with 1 if the player continues without the update.
+  // If the player continues without the update, `callback` is called with 1. Otherwise it isn't called.
   void SetCallback(std::function<void(int)> callback) { onResult_ = std::move(callback); }
   bool EnableBackButton() override { return false; }
 

@@ -32,7 +32,7 @@ Routine FocusOnItemCoroutine(Handle<Scroll> scroll, Handle<Box> item, float prog
 
 bool IsCheckFocusOnItem(const Scroll& scroll, const Box& item, float viewMiddleEnd, float viewMiddleStart) {
   const Vec2 itemCenter = CenterInContent(scroll, item), position = scroll.Position();
-  // The scroll positions that would place the item's center on the borders of the view's middle part.
+  // At these two scroll positions, the item's center is exactly on the edge of the view's middle part.
   const Vec2 positionWithItemAtEnd = scroll.GetScrollRatioToShowPoint(itemCenter, {viewMiddleEnd, viewMiddleEnd}),
              positionWithItemAtStart = scroll.GetScrollRatioToShowPoint(itemCenter, {viewMiddleStart, viewMiddleStart});
   const Vec2 scrollRange = scroll.Content()->Area().Size() - scroll.GetBox().Area().Size();

@@ -5,7 +5,7 @@
 
 namespace ScrollViewFocusFunctions {
 
-// Returns the scroll position that shows the item `offsetY` below the center of the view.
+// Returns the scroll position at which the item is `offsetY` units below the center of the view.
 Vec2 CalculateFocusedScrollPosition(const Scroll& scroll, const Box& item, float offsetY = 0);
 void FocusOnItem(Scroll& scroll, const Box& item);
 // Scrolls smoothly to the item within 1 / `progressPerSecond` seconds. Also works while the game is paused.

@@ -19,7 +19,7 @@
 
 #include "engine/view/widgets/widget.h"
 
-// If `argumentIfCalled` has this value, the click function isn't called. The result only says whether it exists.
+// Pass this as `argumentIfCalled` to find out whether a click function exists, without calling the function.
 constexpr const int* withoutCall = nullptr;
 
 class UIPart : public ClickHandler {
@@ -27,11 +27,12 @@ class UIPart : public ClickHandler {
   bool OnClick(std::string_view click, int argument, Button&) override {
     return CallOrFindClickFunction(click, &argument);
   }
-  // for build/check
+  // called by the tool build/check
   bool HasClickHandler(std::string_view click) { return CallOrFindClickFunction(click, withoutCall); }
 
  protected:
-  // Calls the function with this name, or returns false if the macro CLICKS doesn't list it.
+  // Returns whether the macro CLICKS lists a function with this name. Also calls the function, unless
+  // `argumentIfCalled` is `withoutCall`.
   virtual bool CallOrFindClickFunction(std::string_view functionName, const int* argumentIfCalled) {
     return DispatchClick(functionName, argumentIfCalled);
   }
@@ -145,7 +146,8 @@ class Widgets {
 #define WIDGETS(Type, name) Widgets<Type> name{this, #name};
 #define OPTIONAL_WIDGETS(Type, name) Widgets<Type> name{this, #name, false};
 
-// Always returns true, because `clickFunction` exists, whether it is called or not.
+// Calls `clickFunction`, unless `argumentIfCalled` is `withoutCall`. Always returns true, which tells the caller that
+// the function exists.
 template <class Self, class Class, class... Parameter>
 bool CallClickFunctionIfWanted(Self& self, void (Class::*clickFunction)(Parameter...), const int* argumentIfCalled) {
   const bool isCallWanted = argumentIfCalled != withoutCall;

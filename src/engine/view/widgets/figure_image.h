@@ -11,8 +11,8 @@ class FigureImage : public WidgetVisual {
   void CopyPicture(const FigureImage& other) { pose_.CopyPose(other.pose_); }
 
   std::string figure;
-  // The part of the figure that fills the box: [left, bottom, right, top] in units of art, relative to the feet. An
-  // empty rectangle means the whole figure.
+  // The part of the figure that fills the widget: [left, bottom, right, top], relative to the feet, in the units of the
+  // art recipe. An empty rectangle means the whole figure.
   Rect view;
   Vec2 align{0.5f, 0.5f};  // position of the figure in the free space of the box, as for an Image
   bool mirrored = false;

@@ -209,8 +209,8 @@ void Input::DispatchPointerAndUpdateFingers(const PointerEvent& event) {
   if (isOutsideTextField && state.focus == focus_) SetFocus(nullptr);
 }
 
-// Lets the first target that wants the drag capture the finger. Begins with the target that has the finger now, then
-// tries the targets on its parents.
+// Gives the finger to the first target that wants to handle the drag. Asks the target that has the finger now, and then
+// the targets on its parents.
 void Input::GiveFingerToDragTarget(Finger& finger, Vec2 dragOffset) {
   TouchTarget* previousTarget = finger.capturedBy.Get();
   if (!previousTarget) return;
@@ -284,8 +284,8 @@ void Input::SetFocus(TouchTarget* target) {
 
 // ---- text ----
 
-// Sends text to the widget that has the focus. When an unfinished text has been committed or dropped, the input method
-// may send this text again. This repeated text is ignored.
+// Sends text to the widget that has the focus. The input method may send a text again that CommitUnfinishedText or
+// DropUnfinishedText has already handled. This repeated text is ignored.
 void Input::DispatchText(const std::string& text, bool isComposing) {
   if (isComposing && text.empty() && unfinishedText_.empty()) return;
   const std::string alreadyHandledText = std::exchange(alreadyHandledText_, {});

@@ -52,7 +52,7 @@ class Input {
   void Post(const PointerEvent& event) { pendingEvents_.push_back({EventKind::Pointer, event, {}, {}}); }
   void Post(const KeyEvent& event) { pendingEvents_.push_back({EventKind::Key, {}, event, {}}); }
   void Post(const WheelEvent& event) { pendingEvents_.push_back({EventKind::Wheel, {}, {}, {}, event}); }
-  // PostText is for finished text, PostUnfinishedText for the unfinished text of an input method.
+  // PostText is for finished text, PostUnfinishedText for text that the input method is still composing.
   void PostText(std::string typed) { pendingEvents_.push_back({EventKind::Text, {}, {}, std::move(typed)}); }
   void PostUnfinishedText(std::string unfinished) {
     pendingEvents_.push_back({EventKind::UnfinishedText, {}, {}, std::move(unfinished)});
@@ -128,7 +128,8 @@ class Input {
   std::vector<Finger> fingers_;
   LastTap lastTap_;
   std::string unfinishedText_;  // the unfinished text of the input method
-  // The last unfinished text that was committed or dropped. The input method may send it once more.
+  // The last text that CommitUnfinishedText or DropUnfinishedText has handled. If the input method sends this text once
+  // more, it is ignored.
   std::string alreadyHandledText_;
   bool needsInputMethodReset_ = false;
   Handle<TouchTarget> focus_;

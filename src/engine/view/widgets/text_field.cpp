@@ -174,7 +174,7 @@ void TextField::OnHidden() {
 }
 
 void TextField::OnText(std::string_view typed, bool isComposing) {
-  // The unfinished text replaces the selected text.
+  // The text that the input method is still composing replaces the selected text.
   if (isComposing && selectionStart_ != caret_ && !typed.empty()) ReplaceSelection({});
   unfinishedText_ = isComposing ? ApplyFilter(typed) : std::string();
   if (isComposing) return UpdateLabel();

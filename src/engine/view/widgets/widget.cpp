@@ -71,8 +71,9 @@ class WidgetTree {
     if (isInside) found.insert(found.end(), components.touchTargets.begin(), components.touchTargets.end());
   }
 
-  // Returns how clearly `widget` is visible at `point`, from 0 (hidden) to 1. Only images that are drawn after `widget`
-  // can hide the widget.
+  // Returns how much of `widget` can be seen at `point` through `box` and its children, from 0 (hidden) to 1. Only
+  // images that are drawn after `widget` can hide it. `hasReachedWidget` tells whether the search has already reached
+  // `widget`.
   static float GetUncoveredRatioAt(const Box& box, float opacity, Vec2 point, const Box& widget,
                                    bool& hasReachedWidget) {
     if (&box == &widget) return hasReachedWidget = true, 1;

@@ -54,7 +54,8 @@ class Box final : public Component {
   // grow.
   float flexible = 0;
   bool ignoreLayout = false;  // the anchor is used even in a Row, Column or Grid
-  // Whether the widget avoids the screen edges that a phone hides. Only for direct children of a canvas.
+  // Whether the widget avoids the screen edges that a notch or rounded corners can cover. Only for direct children of a
+  // canvas.
   bool safeArea = false;
   bool clipsChildren = false;  // children are only visible and touchable inside of the widget
   float opacity = 1;           // opacity of the widget and its children; may be set at any time
@@ -133,7 +134,7 @@ class Canvas : public Component {
   static Matrix View();  // maps canvas units to pixels
   static Vec2 FromScreen(Vec2 pixel) { return View().Inverse().TransformPoint(pixel); }
   static Vec2 ToScreen(Vec2 point) { return View().TransformPoint(point); }
-  // How many pixels a phone hides at the left, lower, right and upper edge of the screen.
+  // How many pixels a notch or rounded corners can cover at the left, lower, right and upper edge of the screen.
   static Rect safeAreaInsets;
 
   static const std::vector<Canvas*>& All();  // the shown canvases, the last one in front

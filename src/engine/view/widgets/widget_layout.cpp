@@ -310,7 +310,7 @@ Canvas* Box::GetCanvas() const {
   return nullptr;
 }
 
-// Returns the components of this object, sorted by kind.
+// Returns the components of the object that owns this box, grouped by kind.
 const Box::WidgetComponents& Box::GetWidgetComponents() const {
   const std::vector<Component*>& all = Owner().Components();
   for (; widgetComponents_.checkedComponentCount < all.size(); ++widgetComponents_.checkedComponentCount) {
@@ -330,7 +330,7 @@ const Box::WidgetComponents& Box::GetWidgetComponents() const {
 }
 
 void Box::MarkLayoutDirty() {
-  // Marks this box, and all parents whose layout depends on this box.
+  // This box needs a new layout, and so do all parents whose layout depends on this box.
   Box* topmostDirtyBox = this;
   const auto markDirty = [&](Box& box) {
     box.isDirty_ = true, box.isPreferredSizeValid_[0] = box.isPreferredSizeValid_[1] = false, topmostDirtyBox = &box;

@@ -46,7 +46,7 @@ std::string GetUnlockText(const TableProfileDecorateData* decoration) {
 }
 
 namespace {
-// Return the hero or relic with this id, or null if `type` is another kind of reward.
+// These two functions return the hero or the relic with this id, or null if `type` is another kind of reward.
 const CharacterData* FindRewardedHero(CurrencyType type, const BigInteger& heroId) {
   const bool isHero = type == CurrencyType::Hero || Function::IsHeroCard(type);
   const Table_Character* heroes = isHero ? Table_Character::Instance() : nullptr;

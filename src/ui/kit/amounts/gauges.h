@@ -11,7 +11,7 @@
 
 constexpr bool withoutAnimation = true, withAnimation = false;  // values for the parameter `isImmediate`
 
-// A progress bar. It rises smoothly, within at most `maxRiseSeconds`, but falls at once.
+// Animates a progress bar. The bar rises smoothly, within at most `maxRiseSeconds`, but falls at once.
 class GaugeFillAnimation : public Component {
  public:
   // `onValueShown` is called with each value that the progress bar shows, and `onTargetReached` at the end of an
@@ -42,7 +42,7 @@ class GaugeFillAnimation : public Component {
   bool mustSpeedUp_ = false;  // whether the animation takes `maxRiseSeconds`, because `speed` is too slow
 };
 
-// A progress bar that is a Slider, not an image. It ignores `maxRiseSeconds`.
+// Like GaugeFillAnimation, but animates a Slider instead of an Image. Ignores `maxRiseSeconds`.
 class SliderFillAnimation : public GaugeFillAnimation {
  public:
   SliderFillAnimation() { hasTimeLimit_ = false; }

@@ -1,7 +1,8 @@
 // Shows a value and its next value: "Power 980 > 1040". If `nextText` is empty, it shows only the present value.
 //
-//   {"use": "layouts/kit/change", "name": "Power", "parts": {"txt_Title": {"Label": {"translationKey":
-//   "Label_Power"}}}} Power->Show("980", "1040");
+//   {"use": "layouts/kit/change", "name": "Power",
+//    "parts": {"txt_Title": {"Label": {"translationKey": "Label_Power"}}}}
+//   Power->Show("980", "1040");
 #pragma once
 
 #include "ui/frame/ui_part.h"

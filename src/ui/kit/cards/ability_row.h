@@ -5,7 +5,7 @@
 #include "foundation/ids/types.h"
 #include "ui/frame/ui_part.h"
 
-// New marks an ability that the player has just unlocked, or that the next upgrade unlocks. Its row is golden.
+// `New`: the player has just unlocked the ability, or the next upgrade unlocks it. Such a row is golden.
 enum class AbilityState : uint8_t { Locked, Open, New };
 
 class UIAbilityRow : public UIPart {

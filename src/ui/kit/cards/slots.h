@@ -106,8 +106,8 @@ class UIItem_Slot_Hero : public UIItem_Slot {
 
   void Initialize(::CharacterType characterType, const SlotParts& visibleParts, TapCallback onclick = {});
   void Refresh() override;
-  // Stops updating the slot when the player's own heroes change. Must be called if the slot shows a hero of another
-  // player.
+  // Turns off the slot's automatic updates, which use the data of the player's own heroes. Must be called if the slot
+  // shows a hero of another player.
   void Clear();
   virtual void SetEffect(bool isVisible);
 

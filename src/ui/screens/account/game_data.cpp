@@ -59,7 +59,7 @@ Routine UIPopup_GameData::Save() {
   Future<Outcome> saveOutcome;
   UserDataSaveCloud::Instance()->SaveData(saveOutcome);
   if (conflictResult.Get() == SaveConflictResult::NoResponse)
-    saveOutcome(Outcome::NoResponse);  // the game was only saved to the file
+    saveOutcome(Outcome::NoResponse);  // the game was saved on this device, but not on the server
   const Outcome outcome = co_await saveOutcome;
   UIPopup_NormalLoading::CloseIfOpen();
   const bool isSavedOnServer = areAccountsAvailable && NorvaneServiceInfo::Instance()->GameDataSaveServer;
@@ -70,11 +70,11 @@ Routine UIPopup_GameData::Save() {
   UpdateUI();
 }
 
-// There may be a save in a file and another on the server. The player can load the newer one, or keep his present game.
+// There may be a save in a file and another on the server. The player can load the newer one, or keep his current game.
 Routine UIPopup_GameData::Load() {
   UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
   LoadedSave newestSave = cloud.LoadData();
-  // The loaded save may be from another account. If the save has no userkey, ApplySave keeps the present account.
+  // The loaded save may belong to another account. Removes its userkey, so that ApplySave keeps the current account.
   if (PlatformLoginManager::GetLinkedSignInService() && newestSave.save) newestSave.save->userkey.clear();
   if (PlatformLoginManager::AreAccountsAvailable()) {
     if (!Network::RequireConnection()) co_return;

@@ -90,7 +90,7 @@ void UIInGame_LeftTabController::OnUpdate(float seconds) {
   RefreshButton();
 }
 
-// Only explains the item. The player can use it in the popup that opens when the wall is destroyed.
+// Only explains the revive item. The player can use this item in the popup that opens when the wall is destroyed.
 void UIInGame_LeftTabController::OnClick_Revive() {
   if (Stage().Skill->RemainReviveCount < 1) return;
   go_Revive_Tooltip->SetActive(true);

@@ -8,11 +8,11 @@
 
 class Tween;
 
-// A cell in the ring of the lucky box. Shows either a prize that the player has won, or one that he has missed.
+// A cell in the ring of the lucky box. Shows a reward that the player has won, or one that he has missed.
 class UIPopup_BoxReward_LuckyBox_Item : public UIPart {
  public:
   void SetItem(const LevelUpDataInfo& info, bool isPrize);
-  bool IsSelect() const { return isPrize_; }  // whether the cell is a prize
+  bool IsSelect() const { return isPrize_; }  // whether the player has won the reward in this cell
   const LevelUpDataInfo& Info() const { return info_; }
   void SetPass(bool isJackpot, float fadeSeconds);  // shows that the light passes this cell
   void SetSelected(bool isJackpot);                 // shows that the light has stopped at this cell

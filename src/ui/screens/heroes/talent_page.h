@@ -1,4 +1,4 @@
-// The menu page of the three talents. A chest opens whenever all three talents have gained ten levels.
+// The menu page of the three talents. A chest opens each time all three talents have gained another ten levels.
 #pragma once
 
 #include "playerdata/rules/talents.h"

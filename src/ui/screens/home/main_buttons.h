@@ -5,7 +5,7 @@
 #include "net/rank_data_manager.h"
 #include "ui/screens/home/main_page.h"
 
-// Opens the popup in which the player chooses a stage, and shows the selected stage.
+// Opens the popup in which the player chooses a stage. The button shows the number of the selected stage.
 class UIOutGame_MenuPage_Main_Button_GameStart : public UIOutGame_MainButton {
  public:
   void Refresh() override;
@@ -14,7 +14,7 @@ class UIOutGame_MenuPage_Main_Button_GameStart : public UIOutGame_MainButton {
   WIDGET(Label, txt_Stage)
 };
 
-// Opens the endless tower, and shows the next floor.
+// Opens the endless tower. The button shows the number of the next floor.
 class UIOutGame_MenuPage_Main_Button_InfinityTower : public UIOutGame_MainButton {
  public:
   void Refresh() override;
@@ -75,7 +75,7 @@ class UIOutGame_MenuPage_Main_Button_SpeedUp : public UIOutGame_MainButton {
   WIDGET(Label, txt_RestaurantSpeedUpLength)  // the duration that the player gets for an advert
 };
 
-// Opens the crystal jar, and shows how full it is.
+// Opens the crystal jar. The button shows how full the jar is.
 class UIOutGame_MenuPage_Main_Button_CrystalJar : public UIOutGame_MainButton {
  public:
   void Refresh() override;

@@ -1,4 +1,4 @@
-// The popup with the chances of a recruitment. It lists all heroes, relics or currencies that the player can draw.
+// The popup with the chances of a recruitment. It lists all heroes, relics or currencies that the player can get.
 #pragma once
 
 #include "foundation/ids/character_type.h"
@@ -7,7 +7,7 @@
 #include "ui/frame/popup.h"
 #include "ui/kit/cards/grouped_list.h"
 
-// One possible result of a draw: a hero, a relic or a currency.
+// One possible result of a recruitment: a hero, a relic or a currency.
 struct GotchaTableData {
   CharacterType hero = CharacterType::None;
   int relic = 0;  // ID in the table, or 0 if the result isn't a relic
@@ -15,7 +15,8 @@ struct GotchaTableData {
   float ratio = 0;  // chance in percent
 };
 
-// Returns the possible results, with one list per tier from Normal to Legend.
+// Returns what the player can get from a recruitment of this type, with the chances. There is one list per tier, from
+// Normal to Legend.
 std::vector<std::vector<GotchaTableData>> GetDropRatesByTier(CurrencyType recruitType);
 
 class UIPopup_HeroRecruit_GotchaTable_Item : public UIPart {

@@ -190,7 +190,7 @@ void UIAuditionHero::OnClick_Slot() {
 
 void UIItem_Shop_HeroRecruitList_Special::OnCreated() {
   Listen(PlayerDataChanged(PlayerTopic::SpecialRecruit), [this] { Refresh(); });
-  // Updates the progress of the three heroes, which can also change outside of the audition.
+  // Also refreshes when hero data changes, because the audition shows the player's progress with each hero.
   Listen(PlayerDataChanged(PlayerTopic::Heroes), [this] {
     const bool hasSpecialRecruitHeroes = UserDataManager::UserShopData.IsSpecialRecruitState;
     if (Owner().IsShown() && hasSpecialRecruitHeroes) Refresh();

@@ -177,7 +177,8 @@ void UIPopup_StageSelect::ClaimAllChests() const {
       Claims::ClaimAchievement(QuestType::Stage, Function::GetStageLevel(CurrentSelectChapter, stage), chestKind);
 }
 
-// Shows the best claimable chest of the earlier stages on the left, and the best one of the later stages on the right.
+// On the left, shows the best claimable chest of the stages before the selected one. On the right, shows the best one
+// of the stages after it.
 void UIPopup_StageSelect::ShowMarkersForClaimableChests() {
   const int currentStage = CurrentSelectStage();
   // 0: no chest, 1: the first of the chestKinds, and so on
