@@ -121,7 +121,7 @@ Routine ServerSync::Compare(Future<bool> result, RoutineHandle previousCompariso
   const bool hasCallerTimedOut = result.HasValue();
   const bool hasNoResponse = !isOtherSaveLoaded && (accountCheck == SaveConflictResult::NoResponse ||
                                                     deviceCheck == SaveConflictResult::NoResponse);
-  // A server may have stopped or begun to respond since RequestMailsAndVersionCheck.
+  // Since RequestMailsAndVersionCheck, a server may have stopped responding, or may have started to respond again.
   if (hasNoResponse || (hasServerResponded_.HasValue() && !HasResponse())) {
     hasServerResponded_ = {};
     hasServerResponded_(!hasNoResponse);
@@ -150,7 +150,7 @@ Routine ServerSync::RetryUntilSynced() {
       co_await UntilEnded(comparison_);
       if (HasResponse()) break;  // otherwise the server has stopped responding during the comparison
     }
-    if (isOnlySaveServerMissing_) {  // it may be missing for a long time, so the rewards are delivered without it
+    if (isOnlySaveServerMissing_) {  // doesn't wait for the save server, which may be missing for a long time
       co_await Until(CanShowRewards);
       NorvaneServiceInfo::Instance()->ApplyReceivedServerData();
     }

@@ -41,8 +41,8 @@ class Effect_BezierFly : public Effect {
   float flightTime_ = 0, flownDistance_ = 0;
 };
 
-// The functions with which the marker of a merging hero (Effect_MergeTarget) finds and changes this hero. The battle
-// provides them.
+// Effect_MergeTarget calls these functions to find and change the hero that it marks. The battle provides the
+// functions.
 struct MergeSlotCallbacks {
   std::function<Object*()> getHeroInSlot;  // returns the hero; if the hero was replaced, the marker disappears
   std::function<void()> finishMerge;       // changes the hero to the next step; empty if the hero has just appeared

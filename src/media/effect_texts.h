@@ -37,7 +37,7 @@ class Effect_DamageText : public Effect {
  private:
   // Counts the damage numbers that were shown in the current tenth of a second.
   struct RecentDamageTextCount {
-    double tenthOfSecond = 0;  // the current tenth of a second, counted in real time since the game started
+    double tenthOfSecond = 0;  // how many tenths of a second have passed since the game started, in real time
     int count = 0;
   };
   static RecentDamageTextCount& GetRecentDamageTextCount(const World& world);

@@ -53,7 +53,7 @@ class SpriteManager : public SceneSingleton<SpriteManager> {
   // ---- profiles of players ----
   // These functions allow unknown ids, because other players may use a newer version of the game.
   static void GetProfileSprite(const std::string& profileId, Image& imageToChange);  // legendary heroes are animated
-  // Hides the image if there is no frame.
+  // Shows the profile frame `frameId` in the image. Hides the image if there is no such frame.
   static void GetProfileFrame(const std::string& frameId, Image& imageToChange);
   static Color GetProfileSpriteBGColor(const std::string& profileId);
   static void GetNameEffect(const std::string& nameEffectId, Label& labelToChange);

@@ -22,7 +22,8 @@ class AlignDepthPosition : public Component {
   void OnLateUpdate(float) override { Align(); }
 };
 
-// Calls the functions that are registered for an event when an animation clip of the same object reaches this event.
+// When an animation clip of this component's object reaches an event, calls the functions that are registered for the
+// event.
 class AnimationReceiver : public Component {
  public:
   void RegistReceiveEvent(const std::string& eventName, std::function<void()> callback);
@@ -35,7 +36,7 @@ class AnimationReceiver : public Component {
   std::map<std::string, std::vector<std::function<void()>>> callbacksByEvent_;
 };
 
-// Pulls the particles of the same object towards `target`.
+// Pulls the particles of this component's object towards `target`.
 class ParticleAttractor : public Component {
  public:
   Ref<Object> target;

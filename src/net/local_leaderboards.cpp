@@ -53,8 +53,8 @@ std::string MakeScoreResponse(int rank, const BigInteger& score) {
   return fmt::format("1&{}&{}", rank, score.ToString());
 }
 
-// Returns the number of entries on the leaderboard, and then the entries. The only entry is the player, if he has a
-// rank.
+// Returns a text with the number of entries on the leaderboard, followed by the entries. If the player has a rank, he
+// is the only entry. Otherwise there are no entries.
 std::string MakeRankEntries(int rank, const BigInteger& score) {
   if (rank < 1) return "0";
   return fmt::format("1&{}&{}&{}&", NorvaneService::GetUserIndex(), rank, score.ToString());

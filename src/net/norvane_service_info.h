@@ -47,8 +47,8 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
   }
   void AddRemoveData(const MailRemoveInfo& info) { RemoveDataDictionary.emplace(info.Index, info); }
 
-  // Puts new mails into the mailbox, grants rewards without a mail, and removes the items that the server wants to
-  // remove.
+  // Puts new mails into the mailbox, grants the rewards that don't belong to a mail, and removes the items that the
+  // server wants to remove.
   void ApplyReceivedServerData();
 
   // ---- mails that have not expired ----

@@ -248,8 +248,8 @@ void RankDataManager::RequestCurrentRiftWeek(int weekNo, std::function<void(Outc
     if (week) {
       ApplyRiftWeek(*week);
     } else {
-      // If the server hasn't responded, the week that the game already knows continues until its end. Otherwise, the
-      // game requests the week again after a minute.
+      // If the server hasn't responded and the week that the game knows is still running, the game keeps this week. In
+      // all other cases, the game requests the week again after a minute.
       const bool keepsKnownWeek = !response.IsValid() && currentState.IsOpen() && currentState.weekNo == Rift().WeekNo;
       if (!keepsKnownWeek) currentState = {.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute};
       riftStateUpdateNotification.Emit();

@@ -1,6 +1,7 @@
 // The interface to an advertising network that shows rewarded videos. The functions are empty in this build.
 //
-// A network must call all callbacks on the game's thread. Late, repeated and missing calls do no harm.
+// A network may call the callbacks only on the game's thread. It does no harm if a call comes late, comes twice or
+// never comes.
 #pragma once
 
 #include <functional>

@@ -72,12 +72,12 @@ SignInService* PlatformLoginManager::GetLinkedSignInService() {
   return account && account->IsLogin() ? account : nullptr;
 }
 
-// If the server's response to the deletion of an account was lost, the player's data is still on this device.
-// CheckLogin deletes this data if the server confirms the deletion now.
+// If the player has deleted his account, but the server's response was lost, unconfirmedDeletion_ is his key. Then
+// CheckLogin deletes his data on this device if the server confirms the deletion.
 void PlatformLoginManager::Initialize() {
   unconfirmedDeletion_ = KeyValueStore::Get().GetText(deletionEntry);
-  // Removes the entry, so that only this start of the game can complete the deletion. At a later start, the player may
-  // have new progress.
+  // Removes the entry, so that a later start of the game doesn't delete the player's data. He may have new progress by
+  // then.
   KeyValueStore::Get().Remove(deletionEntry);
 }
 
@@ -298,7 +298,7 @@ Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave 
   // Waits until the player has left a running battle or tutorial.
   co_await Until([] {
     const Session& session = Session::Current();
-    // Rewards that are still being claimed are missing in the save.
+    // Also waits while rewards are being claimed, because they aren't in the save yet.
     const bool isClaiming = RankDataManager::IsInstance() && RankDataManager::Instance()->IsClaimingRiftReward();
     return !session.HasLoadedScene ||
            (session.IsInRestaurant() && session.CurrentTutorial == TutorialType::None && !isClaiming);
@@ -435,7 +435,8 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
     co_return;
   }
   if (!otherSave.save && type == LoginType::platform) {
-    // The save file on this computer may belong to the player to whom the account is linked.
+    // The server has no save of the player to whom the account is linked, but the save file on this computer may be
+    // his.
     LoadedSave fileSave = UserDataSaveCloud::Instance()->LoadData();
     if (fileSave.save && fileSave.save->userkey == owner) otherSave = std::move(fileSave);
   }

@@ -104,8 +104,8 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   static std::optional<SaveSnapshot> MakeSnapshot();
   static void StoreSaveTimeAndLevel(const UserDataServer& data);
   LoadedSave ReadSnapshot(const std::string& bytes) const;
-  // Downloads the server's snapshot of a player. If the first download was damaged, the second try gets its hash as
-  // `damagedHash`. For the first try, `damagedHash` is "".
+  // Downloads the server's snapshot of a player. If the downloaded snapshot is damaged, the function calls itself
+  // again, with the hash of this snapshot as `damagedHash`. In the first call, `damagedHash` is "".
   void Download(const std::string& userIndex, std::function<void(LoadedSave)> callback, const std::string& damagedHash);
   Routine Upload(UploadPurpose purpose, bool mustReplace, std::function<void(Outcome)> callback,
                  RoutineHandle previousUpload);

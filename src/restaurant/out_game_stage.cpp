@@ -126,7 +126,7 @@ void OutGameStage::FitCamera(float topMenuEdge, float bottomMenuEdge) {
   if (isFirstCall) initialCameraHalfHeight_ = camera->halfHeight, initialCameraY_ = cameraObject.Position().y;
   camera->halfHeight = initialCameraHalfHeight_;
   cameraObject.SetPosition({cameraObject.Position().x, initialCameraY_});
-  // Zooms out until the part of the restaurant in `roomBottomAndTop` fits between the menus.
+  // Zooms out until the part of the restaurant between the two heights in `roomBottomAndTop` fits between the menus.
   const float topMenuY = Function::UIToWorldPoint(*camera, {0, topMenuEdge}).y;
   const float bottomMenuY = Function::UIToWorldPoint(*camera, {0, bottomMenuEdge}).y;
   const float cameraTop = 2 * roomBottomAndTop.y - topMenuY;

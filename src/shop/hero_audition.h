@@ -16,7 +16,7 @@ struct SpecialRecruitPrice {
   BigInteger amount;
 };
 
-// What the player has received for one recruit.
+// What the player has received by recruiting once.
 struct SpecialRecruitResult {
   int offerNo = 0;  // the offer's number on the board
   CharacterType hero = CharacterType::None;
@@ -36,7 +36,7 @@ int GetSpecialRecruitCount();  // how many heroes of the current board the playe
 const TableShopPriceData* GetNextSpecialRecruitPriceRow(int cardCountMultiplier);
 std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int cardCountMultiplier);  // empty if the row is null
 
-// Returns the probability of each remaining hero in percent, by the offer's number on the board.
+// Returns the probability of each remaining hero, in percent. The key is the number of the hero's offer on the board.
 OrderedMap<int, float> GetSpecialRecruitDropRates(int cardCountMultiplier);
 
 std::optional<SpecialRecruitResult> RecruitSpecial(int cardCountMultiplier);  // empty if the player can't pay

@@ -145,7 +145,7 @@ void StartProductCooldown(const TableShopPriceData& product, int secondsInTable,
 // Starts the cooldown of a product that the player has got for watching an advert.
 void StartAdvertCooldown(const TableShopPriceData& product) {
   if (product.Cooltime > 0) return UserDataManager::StartShopCooldown(product.ShopID, product.Cooltime);
-  // If the player watches an advert to get a recruit or relic box, the column Price contains the cooldown, not a price.
+  // For recruits and relic boxes that cost an advert, the column Price contains the cooldown in seconds, not a price.
   const bool hasCooldownInPrice = IsHeroRecruit(product.RewardType) || IsRelicBox(product.RewardType);
   constexpr int defaultCooldownDays = 1;
   if (!hasCooldownInPrice) return UserDataManager::SetRemainingCooldownDays(product.ShopID, defaultCooldownDays);

@@ -15,7 +15,7 @@ struct Purchase {
   RewardLists rewards;                   // currencies, items, and relics by their ids
   std::vector<CharacterType> heroes;     // in the order in which they were rolled
   std::vector<CharacterType> newHeroes;  // heroes that the player didn't own before, each once
-  // The indices in `heroes` of heroes who can't use more cards. Their cards became soul stones.
+  // Indices in `heroes`. These heroes can't use more cards, so their cards became soul stones.
   std::vector<int> soulStones;
 };
 

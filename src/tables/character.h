@@ -25,7 +25,7 @@ struct CharacterData {
   float GetRating(int lv, int infusionLv, int awakeLv) const;
   float GetSupporting(int lv) const;  // increases with every tenth level
 
-  // If a level isn't passed, these functions use the hero's level from the player's save.
+  // If one of these functions has no parameter for a level, it uses the hero's level in the player's save.
   float GetDamage() const;  // includes infusion
   float GetRating() const;
   float GetRating(int lv) const;

@@ -15,10 +15,10 @@ constexpr int MidBoss = 501, LastBoss = 502;
 
 // The role of a monster. The rift and the tower replace some monsters by random monsters with the same role.
 enum class MonsterRole {
-  StageOnly,  // No 600 and above: appears only in its own stage
-  Ordinary,   // No below 200
-  Goblin,     // No 200 to 499: goblins and the helpers of dungeons, which are never replaced
-  Boss        // No 500 to 599
+  StageOnly,  // numbers from 600: appears only in its own stage
+  Ordinary,   // numbers below 200
+  Goblin,     // numbers 200 to 499: goblins and the helpers of dungeons, which are never replaced
+  Boss        // numbers 500 to 599
 };
 constexpr MonsterRole GetMonsterRole(int no) {
   using enum MonsterRole;

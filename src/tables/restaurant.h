@@ -68,8 +68,8 @@ class Table_Food : public Table<Table_Food> {
   }
   const TableIngredientData* GetIngredientData(CurrencyType ingdID) const { return FindRow(ingredients_, ingdID); }
   const std::vector<CurrencyType>& GetFoodIDList(int chapter) const;  // the dishes of this chapter
-  // Returns the dishes that can be cooked in this chapter. They are the same in all chapters. Returns an empty list if
-  // the chapter doesn't exist.
+  // Returns the dishes that can be cooked. They are the same in all chapters. Returns an empty list if `chapter`
+  // doesn't exist.
   const std::vector<CurrencyType>& GetCookableFoodIDList(int chapter) const;
   const std::vector<CurrencyType>& GetIngredientIDList(int chapter) const;
 

@@ -63,7 +63,8 @@ struct TableShopPackageData {
 
   void Initialize();
   bool IsRefillable() const { return Refill && Period <= 0; }
-  // Whether this package for hero growth may be offered after a battle in this stage. Returns false for other packages.
+  // Whether this package may be offered after a battle in this stage. Always false for packages that aren't for hero
+  // growth.
   bool CheckCondition(InAppProduct inAppProduct, int stageLevel) const;
   BigInteger Price;
   Rewards RewardDictionary;
@@ -93,8 +94,8 @@ struct TableDailyShopData {
   FIELDS(No, ItemNo, Ratio, PriceType, PriceValue, RewardType, RewardValue_Min, RewardValue_Max)
 };
 
-// An offer of the exchange shop. Page 1 sells random heroes. On page 2, the player can choose whether he gets the first
-// reward or hero cards. Page 3 sells currencies.
+// An offer of the exchange shop. Page 1 sells random heroes. On page 2, the player can choose between RewardType01 and
+// hero cards. Page 3 sells currencies.
 struct TableExchangeData {
   int Page = 0, No = 0;
   CurrencyType PriceType{};

@@ -25,7 +25,7 @@ struct SkillData {
   // Returns one of the values Value01 to Value10. Their meaning depends on the skill. Returns 0 if `index` isn't 1 to
   // 10.
   float GetValue(int index) const;
-  int GetValueInt(int index) const;  // rounds 1.5 and 2.5 to 2
+  int GetValueInt(int index) const;  // rounded to an integer; halves to the even one: 1.5 and 2.5 both give 2
   std::string Name() const;
   std::string Desc() const;
 };

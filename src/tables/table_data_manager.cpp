@@ -49,7 +49,8 @@ class MissingRowFinder {
   MissingRowFinder(const TableDataManager::Tables& oldTables, const TableDataManager::Tables& newTables)
       : oldTables_(oldTables), newTables_(newTables) {}
 
-  // Searches one list of a table for missing rows. `key` contains the fields that together identify a row.
+  // Finds rows that the list `rows` contains in the old table, but not in the new table. `key` contains the fields that
+  // together identify a row.
   template <class Table, class Row, class... Fields>
   MissingRowFinder& Check(std::vector<Row> Table::*rows, Fields Row::*... key) {
     const auto describeKey = [&](const Row& row) {

@@ -71,12 +71,12 @@ void UITutorial::SetFocusUI(Object& widget) {
   RaiseHighlightedWidget();
 }
 
-// Ends the highlight. The widget stays in front until the overlay has faded out.
+// Ends the highlight. The highlighted widget stays in front of the dark overlay until the overlay has faded out.
 void UITutorial::ReleaseFocusUI() {
   constexpr float fadeSeconds = 0.2f;
   if (raisedWidget_) secondsUntilWidgetLowered_ = fadeSeconds;
   raisedWidget_ = nullptr;
-  // The widget must not cover a new popup.
+  // If a popup has opened, the highlighted widget must not cover it.
   const bool hasPopupOpened = OpenPopupCount() > popupCountWhenRaised_;
   if (hasPopupOpened) LowerHighlightedWidget();
 }

@@ -76,7 +76,8 @@ class BoxObject : public InGameDropObject {
   void Generate(Vec2 position, std::string boxID, bool mustKillMonstersFirst);
   std::string BoxID;
   BigInteger GrantedGold;  // the gold that the player already got from this box
-  // Whether the player can collect the box. A box that was created with `mustKillMonstersFirst` must land first.
+  // Whether the player can collect the box. If the box was created with `mustKillMonstersFirst`, this is false until
+  // the box has landed.
   bool IsClearMonster = false;
 
  protected:

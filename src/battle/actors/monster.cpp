@@ -135,8 +135,8 @@ Vec2 MonsterMoveController::GetPointTowardsWall(float progressToWall, bool usesR
   const Vec2 feet = MonsterOf(unit_).GetFeetPosition();
   const float x =
       usesRandomMapX ? InGameStage::Instance()->Exp->GetRandomMapPosition().x : feet.x + GetRandom().Float(-0.3f, 0.3f);
-  // Traps are placed between the wall and the monster. With `usesRandomMapX`, this area reaches at least 1.5 units from
-  // the wall, even if the monster is closer.
+  // Traps are placed in the area between the wall and the monster. With `usesRandomMapX`, this area is at least 1.5
+  // units long, even if the monster is closer to the wall.
   const float minStartY = usesRandomMapX ? wallY + minDistanceToWall : wallY;
   const float startY = std::max(feet.y - minDistanceToMonster, minStartY);
   return {x, Lerp(startY, wallY, progressToWall)};
@@ -152,7 +152,7 @@ void MonsterStateController::Initialize(UnitController& unit) {
     const MonsterController& monster = MonsterOf(unit_);
     if (event.name != "Burst" || !monster.IsBoss) return;
     EffectManager::Generate(EffectType::BossFall, monster.GetCenter());
-    // The slow motion after a boss's death mutes all other sounds, but not this one.
+    // The slow motion after a boss's death mutes all sounds except this one.
     constexpr bool endsWithScene = true, ignoresMute = true;
     constexpr float unlimitedSeconds = -1;
     if (!InGameStage::Instance()->IsResourceDungeon())
@@ -225,7 +225,7 @@ void MonsterStateController::Die() {
   stage.Exp->GenerateExp(
       monster.GetFeetPosition(),
       monster.Data().Exp * (1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Extra) / 100));
-  stage.OnMonsterDied();  // must be last: if the battle ends, the player gets only the drops that exist by now
+  stage.OnMonsterDied();  // must be last: if this ends the battle, the player gets only drops that already exist
 }
 
 void MonsterStateController::OnUpdate(float) {
@@ -289,7 +289,7 @@ void MonsterAttackController::OnUpdate(float seconds) {
   if (IsPlayAttack) {
     IsPlayAttack = Owner().Get<Animator>()->GetStateName() != "Idle";
   } else if ((attackCooldown_ -= seconds) <= 0 && !monster.Buff->IsStopMove()) {
-    // If this attack is late, the next attack starts earlier, by at most one frame.
+    // If this attack starts late, the wait for the next attack is shortened by the same time, but by at most one frame.
     attackCooldown_ = std::max(attackCooldown_, -seconds) + monster.Status->AttackDelay;
     monster.State->SetAttackMotion();
     IsPlayAttack = true;

@@ -122,10 +122,11 @@ void InGameExpController::DelayChoicesAndBoxes(float seconds) {
 
 void InGameExpController::OnUpdate(float seconds) {
   choiceDelay_ -= seconds;
-  CheckLevelUp();  // opens a choice that was delayed
+  CheckLevelUp();  // opens a level-up that was delayed
 }
 
-// Returns whether all monsters are dead and the battle ends in less than 2 seconds. A choice would be useless then.
+// Returns whether all monsters are dead and the battle ends in less than 2 seconds. Then the player gets no further
+// level-up, because a new hero or skill would be useless.
 bool InGameExpController::IsBattleAboutToEnd() const {
   const InGameMonsterSpawnController& spawner = *Stage().Spawner;
   const bool areAllMonstersDead = spawner.RemainBossCount <= 0 && spawner.GetMonsters().empty();

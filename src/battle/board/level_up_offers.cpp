@@ -145,8 +145,8 @@ void LevelUpOffers::AddOffer(LevelUpDataInfo offer) {
   offers_.insert(offers_.begin() + insertIndex, std::move(offer));
 }
 
-// Offers a hero of step `preferredStep`. If such a hero is more than the player needs to complete a hero of step 3,
-// offers a hero of step 1 instead.
+// Offers a hero of step `preferredStep`, which is 1 or 2. A hero of step 2 is worth three heroes of step 1. If the
+// player needs fewer than three to complete a hero of step 3, offers a hero of step 1 instead.
 void LevelUpOffers::AddHero(size_t candidateIndex, int preferredStep) {
   const auto [hero, missingStep1Heroes] = heroCandidates_[candidateIndex];
   heroCandidates_.erase(heroCandidates_.begin() + long(candidateIndex));

@@ -8,7 +8,7 @@ class InGameSkillController : public InGameStageObject {
   void Initialize() override;
 
   int GetPassiveSkillLevel(PassiveSkillType type) const;
-  // Returns the skill's value from Table_Skill at its present level, or 0 if the player doesn't have this skill.
+  // Returns the skill's value from Table_Skill at its current level, or 0 if the player doesn't have this skill.
   float GetPassiveSkillValue(PassiveSkillType type) const;
   void SetPassiveSkillLevel(PassiveSkillType type, int addedLevels);  // raises the level by `addedLevels`
   const OrderedMap<PassiveSkillType, int>& GetPassiveSkillTypeDictionary() const { return passiveSkillLevels_; }
@@ -32,8 +32,8 @@ class InGameSkillController : public InGameStageObject {
   int GetRemainingUses(CurrencyType itemType) const;
   // Returns whether the player can use the item now. If the item would have no effect, shows a message with the reason.
   bool CanUseItemOrShowReason(CurrencyType itemType) const;
-  // Uses one of the player's items. Returns false if this isn't possible. If the player has no such item, opens a popup
-  // in which he can buy it.
+  // Uses an item of the type `itemType`. Returns false if the player can't use the item now. If he has no such item,
+  // also opens a popup in which he can buy it.
   bool UseItem(CurrencyType itemType);
 
  private:

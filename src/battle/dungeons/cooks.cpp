@@ -29,7 +29,8 @@ void MonsterMoveController_Astar::SetEnableMove(bool enable) {
   pathAgent_->canMove = enable;
 }
 
-// Cooks don't walk to a wall, so a trap can be anywhere in the kitchen.
+// Returns the position for a trap. Other monsters get the trap on their way to the wall. Cooks walk around in the
+// kitchen, so their traps can be anywhere.
 Vec2 MonsterMoveController_Astar::GetPointTowardsWall(float, bool) const { return GetRandomPosition(); }
 
 void MonsterMoveController_Astar::StartWaiting() {

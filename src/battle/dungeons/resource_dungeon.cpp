@@ -74,7 +74,8 @@ void InGameStage_Dungeon::GrantRewardsSoFar() {
     drops->GrantEarnedLoot(GetTargetLostHealthRatio(*this));
 }
 
-// Grants new rewards every second, so that the player keeps them if he closes the game during the battle.
+// Every second, grants the rewards that the player has earned since the last time. So he keeps these rewards if he
+// closes the game during the battle.
 void InGameStage_Dungeon::OnUpdate(float) {
   const int currentSecond = int(Time->CurrentTime);
   if (IsOver || currentSecond == lastGrantSecond_) return;

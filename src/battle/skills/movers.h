@@ -93,8 +93,8 @@ class SkillFunction_Move_Bounce : public SkillFunction_Move {
   float elapsedBounceSeconds_ = 0;
 };
 
-// Flies to the target position in a curve, and from there straight on. If `targetEntryOrderRange` isn't {0, 0}, each
-// projectile of a cast gets its own random target.
+// Flies to the target position in a curve, and from there straight on. If `targetEntryOrderRange` isn't {0, 0}, the
+// first projectile of a cast flies to the skill's target, and each further projectile to a random monster.
 class SkillFunction_Move_Curve : public SkillFunction_Move {
  public:
   Vec2 bendDistanceRange{1, 2};        // the smallest and the largest bend of the curve, in units
@@ -131,7 +131,8 @@ class SkillFunction_Move_Boomerang : public SkillFunction_Move {
   bool isReturning_ = false;
 };
 
-// Falls from above to the object's position in the template, and reports the event Arrived there.
+// The projectile falls from above to the position that it has in the skill's template, and reports the event Arrived
+// when it lands.
 class SkillFunction_Move_GoToTarget : public SkillFunction_Move {
  public:
   Rect startOffsetRange{{-1, 7},
@@ -187,7 +188,7 @@ class SkillFunction_Move_Trace : public SkillFunction_Move {
 // Places the object at a monster. With `followsTarget`, the object then moves with the monster.
 class SkillFunction_PlaceAtTarget : public SkillFunction {
  public:
-  Vec2 targetEntryOrderRange{0, 0.8f};  // which monsters can be picked (see SkillController::AimAtRandomMonster)
+  Vec2 targetEntryOrderRange{0, 0.8f};  // limits the random choice (see SkillController::AimAtRandomMonster)
   bool usesSkillTarget = false;         // picks the skill's target instead of a random monster
   bool followsTarget = false;
   bool scalesWithTarget = false;  // the object is larger on a large monster

@@ -11,8 +11,8 @@
 // Burst. The third rule ends the projectile.
 //
 // When a projectile ends, it stops doing damage. It may still be visible for a moment, while it flies off the screen or
-// fades out. The cast doesn't wait for that. Only a shot that ends with its first hit disappears at once. After that,
-// the object is hidden until the next cast.
+// fades out. The cast doesn't wait for that. Only a shot that ends with its first hit disappears at once. When
+// a projectile has disappeared, its object is hidden until the next cast.
 #pragma once
 
 #include <string>
@@ -53,7 +53,8 @@ struct ProjectileRule {
 
 class SkillFunction_Copy : public SkillFunction {
  public:
-  // The phase that begins after the delay, and the phase during the delay.
+  // A projectile can wait before its launch. `beforeLaunchPhase` is its phase during this delay, and `firstPhase`
+  // begins after the delay.
   Ref<Object> firstPhase, beforeLaunchPhase;
   std::vector<ProjectileRule> rules;
   int delayPerProjectileColumn = 0;  // the column with the seconds between the starts of two projectiles

@@ -47,8 +47,7 @@ class SkillController : public PoolItem {
 
   const std::string& SkillName() const { return Owner().Name(); }
 
-  // Data about the use of the skill that fired these projectiles. The hero's data is copied, because the hero may
-  // disappear before the projectiles hit.
+  // Data about this cast. The hero's data is copied, because the hero may disappear before the projectiles hit.
   Handle<MonsterController> TargetUnit;
   Vec2 TargetPosition, CasterPosition;
   Vec2 MuzzlePosition;  // the end of the hero's tool, from which the projectiles seem to fly
@@ -62,7 +61,7 @@ class SkillController : public PoolItem {
   int GetRoundedUpgradeValue(UpgradeAbilityType type) const;  // returns the same value, rounded
 
   // Moves TargetPosition to a random monster, and returns the monster. Returns null if no monster is in range.
-  // `targetEntryOrderRange` selects a part of the monsters: {0, 0.5} is the half that came into range first.
+  // `targetEntryOrderRange` limits the choice to some of the monsters: {0, 0.5} is the half that came into range first.
   MonsterController* AimAtRandomMonster(Vec2 targetEntryOrderRange);
 
   SkillOrigin origin = SkillOrigin::Caster;

@@ -16,7 +16,8 @@ class SkillFunction_Copy;
 
 constexpr int noColumn = 0;  // the value of a column field if the part reads no column
 
-// Whether a part reads a column of Table_Skill, and whether the column can be empty. The tool `build/check` needs this.
+// Whether a part of a skill reads a column of Table_Skill, and whether this column can be empty. The tool `build/check`
+// needs this.
 enum class TableColumnUse : uint8_t { Unread, MayBeEmpty, Needed };
 
 #define SKILL_NEWS(X) \

@@ -45,8 +45,8 @@ class SkillFunction_CopyExecute : public SkillFunction {
   Rect areaRect{{-4, -2}, {4, 5}};     // for AllAreaShoot: the rectangle of the field
   Vec2 cameraHeightRatio{0.4f, 0.8f};  // for SideShoot: the lowest and the highest position on the screen, from 0 to 1
 
-  // Which monsters can be random targets of the projectiles after the first. {0, 0.5} is the half that came into range
-  // first. {0, 0}: all projectiles have the same target.
+  // If this is {0, 0}, all projectiles have the same target. Otherwise, each projectile except the first one gets a
+  // random target. For example, {0, 0.5} allows only the half of the monsters that came into range first.
   Vec2 randomTarget;
 
   // An animation that starts `startTime` seconds before the first projectile, and ends `endTime` seconds after the last

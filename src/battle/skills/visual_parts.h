@@ -30,11 +30,11 @@ class SkillFunction_Animator : public SkillFunction {
   void OnEnded() override;  // stops the clip, so that its events do no more damage
 };
 
-// A timer. Reports the event Time when the timer has expired.
+// A timer. When the timer has expired, reports the event SkillEvent::Time.
 class SkillFunction_CopyReturn : public SkillFunction {
  public:
   float returnTime = 1;  // seconds; used if `timeColumn` is 0
-  int timeColumn = 0;    // the column of Table_Skill that contains the seconds
+  int timeColumn = 0;    // the column of Table_Skill that contains the timer's duration in seconds
   FIELDS(returnTime, timeColumn)
   void Execute() override { Start(ReportAfterTime()); }
 
@@ -54,10 +54,11 @@ class SkillFunction_ShowLater : public SkillFunction {
   Routine ShowAfterDelay();
 };
 
-// Plays the particles of the object and of all its child objects. Reports the event Time when all have vanished.
+// Plays the particles of the object and of all its child objects. When all particles have vanished, reports the event
+// SkillEvent::Time.
 class SkillFunction_Particle : public SkillFunction {
  public:
-  // The column of Table_Skill that contains the seconds. 0: the particles play for their usual duration.
+  // The column of Table_Skill that says for how many seconds the particles play. 0: for their usual duration.
   int durationColumn = 0;
   FIELDS(durationColumn)
   void Initialize(SkillController& skillController) override;

@@ -91,7 +91,7 @@ void ShrinkWhileOverBoard::OnUpdate(float) {
 }
 
 void ShrinkWhileOverBoard::UpdateScale() {
-  // Uses the parent's position, because it is the same and is already calculated.
+  // Uses the parent's position, because it is equal to this object's position and is already calculated.
   const float parentY = Owner().Parent()->WorldPosition().y;
   const float progress = (parentY - scalingRangeY.x) / (scalingRangeY.y - scalingRangeY.x);
   const float scale = scaleOverBoard + (1 - scaleOverBoard) * std::clamp(progress, 0.f, 1.f);

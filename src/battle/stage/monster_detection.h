@@ -20,8 +20,8 @@ class InGameMonsterDetectController : public InGameStageObject {
   // Returns the target for a normal attack: one of the first two monsters in range. Keeps `previousTarget` if possible.
   // Returns null if no monster is in range.
   virtual MonsterController* GetNormalTargetMonster(MonsterController* previousTarget);
-  // Returns a random monster from a part of the monsters in range. The entry order is 0 for the monster that came into
-  // range first, and 1 for the last one. For example, 0 and 0.5 select the half that came into range first. Returns
+  // Returns a random monster in range whose entry order is between these limits. The entry order is 0 for the monster
+  // that came into range first, and 1 for the last one. Ignores the limits if there are at most 5 monsters. Returns
   // null if no monster is in range.
   MonsterController* GetRandomTargetMonster(float minTargetEntryOrder, float maxTargetEntryOrder);
 

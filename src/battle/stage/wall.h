@@ -1,7 +1,7 @@
 // The wall that the monsters attack. When it is destroyed, the player loses the battle, unless he uses a spare wall.
 //
-// The picture of the wall is the object "Rampart" in the template of the stage's place. The clip of this object starts
-// with an undamaged wall and ends with a destroyed wall.
+// The picture of the wall is the object "Rampart" in the templates in assets/templates/stages/places. The clip of this
+// object starts with an undamaged wall and ends with a destroyed wall.
 #pragma once
 
 #include "battle/actors/health.h"

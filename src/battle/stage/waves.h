@@ -34,15 +34,15 @@ class InGameMonsterSpawnController : public InGameStageObject {
   // Creates a monster. The monster stays hidden if the field is full. Returns null if the monster has no template.
   MonsterController* GenerateMonster(const MonsterParameters& parameters);
   virtual void ReturnMonster(MonsterController& monster);  // called when the monster's death animation has ended
-  // Makes sure that the heroes can reach the remaining monsters. Called while the battle's clock is stopped until all
-  // monsters are dead.
+  // Makes sure that the heroes can reach the remaining monsters. Called while the battle's clock is stopped, because
+  // the clock continues only when all monsters are dead.
   void CheckRemainMonster();
   // Kills these monsters. Bosses die only if `includeBoss` is true.
   void AllMonsterDie(const MonsterList& monsters, bool includeBoss);
   void SetAllMonseterKnockback();  // pushes all monsters away from the wall
 
-  // Creates a box on the field. `mustKillMonstersFirst` is true if ActiveSpawnWave has just killed the monsters. The
-  // player can then collect the box only after it has landed.
+  // Creates a box on the field. If `mustKillMonstersFirst` is true, the box looks as if it killed the monsters when it
+  // lands, and the player can collect the box only after that.
   void SpawnHiddenBoxReward(const std::string& boxID, Vec2 position, bool mustKillMonstersFirst = false);
   const std::vector<BoxObject*>& GetUnopenedBoxes() const { return unopenedBoxes_; }
   void CollectBox();               // collects all boxes, which then fly to the player's portrait

@@ -11,7 +11,7 @@ std::string ToBase64(std::string_view bytes);
 std::optional<std::string> FromBase64(std::string_view text);
 
 std::string Gzip(std::string_view bytes);
-// Returns nothing if the bytes are damaged or incomplete, or if the result is longer than `maxBytes`.
+// Unpacks gzip data. Returns nothing if the data is damaged or incomplete, or if the result is longer than `maxBytes`.
 std::optional<std::string> Ungzip(std::string_view bytes, size_t maxBytes = 64 << 20);
 
 // Returns the Unicode character at position `at` of a UTF-8 text, and moves `at` to the next character. Returns

@@ -23,8 +23,8 @@ struct ArtFigure {
 // Returns nothing if there is no recipe with this name.
 std::optional<ArtFigure> ComposeFigure(std::string_view name);
 
-// Returns the name of the figure's clip set, or "". If the figure has no clip set of its own, returns the clip set of
-// the recipe that its key `use` names.
+// Returns the name of the figure's clip set. A figure without its own clip set uses the clip set of the recipe in its
+// key `use`. Returns "" if that recipe has none either.
 const std::string& FindClipSetName(std::string_view figureName);
 
 // Adds recipes for a test, and removes them in the destructor. `text` has the format of a file in assets/art/<folder>.

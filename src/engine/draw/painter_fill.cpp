@@ -66,15 +66,15 @@ EightPixels MultiplyChannels(EightPixels pixels, EightPixels blueRedFactorsTimes
 // Converts two channels from the range 0..255 to the range 0..256.
 uint32_t ToColorFactors(uint32_t twoChannels) { return twoChannels + (twoChannels >> 7 & 0x00010001); }
 
-// ---- sources: Next returns the next eight pixels of a row ----
+// ---- sources of pixels: Next returns the next eight pixels of a row ----
 
-// A source whose pixels all have the same colour.
+// Supplies pixels that all have the same colour.
 struct UniformSource {
   EightPixels color;
   EightPixels Next(int) const { return color; }
 };
 
-// A source with a single colour, whose alpha changes evenly along the row.
+// Supplies pixels of the same colour, whose alpha changes evenly along the row.
 struct AlphaGradientSource {
   uint32_t color;
   EightInts alpha;  // the alpha of the next eight pixels, times 65536
@@ -89,7 +89,7 @@ struct AlphaGradientSource {
   }
 };
 
-// A source with the unchanged pixels of a picture.
+// Supplies the unchanged pixels of a picture.
 struct CopiedSource {
   const uint32_t* source;
   EightPixels Next(int) {
@@ -115,8 +115,8 @@ EightPixels Blend(EightPixels first, EightPixels second, SixteenChannels secondW
   return (BitCast<EightPixels>(blueRed) >> 8 & blueRedMask) | (BitCast<EightPixels>(greenAlpha) & ~blueRedMask);
 }
 
-// A source with the pixels of a scaled picture. ScaledRows has already scaled the width. To scale the height, this
-// source blends two neighbouring rows.
+// Supplies the pixels of a scaled picture. ScaledRows has already scaled the width. To scale the height, ScaledSource
+// blends two neighbouring rows.
 struct ScaledSource {
   const uint32_t *upperRow, *lowerRow;
   SixteenChannels lowerRatio;
@@ -127,7 +127,7 @@ struct ScaledSource {
   }
 };
 
-// A source with the pixels of a rotated picture.
+// Supplies the pixels of a rotated picture.
 struct RotatedSource {
   const uint32_t* pixels;
   int width;
@@ -303,8 +303,9 @@ bool DoesShapeContainArea(std::span<const SDL_Vertex> corners, const FillArea& a
   return isLeftOfAllEdges != isRightOfAllEdges;
 }
 
-// Shortens the range of columns in a row of the screen to those that are inside of the picture. Checks only one axis:
-// `pictureCoordinate` is the x or y position in the picture, and `pictureLength` is the picture's width or height.
+// Shortens a range of columns on the screen: only the columns that are inside of the picture remain. Checks only one
+// axis: `pictureCoordinate` is the x or y position in the picture, and `pictureLength` is the picture's width or
+// height.
 void KeepColumnsInsidePicture(int& firstColumn, int& endColumn, const LinearFunction& pictureCoordinate, int row,
                               float pictureLength) {
   if (firstColumn >= endColumn) return;
@@ -373,7 +374,8 @@ class ScaledRows {
     const uint32_t* from = &picture_.pixels[size_t(row) * size_t(picture_.width)];
     EightInts positions = startColumn_ + pixelOffsets * step_;
     for (int i = 0; i < scaledWidth_; i += 8, positions += 8 * step_) {
-      // Eight scaled pixels need at most 16 pixels of the picture, because the step is less than 2.
+      // Eight scaled pixels need at most 16 pixels of the picture, because each scaled pixel replaces less than 2 of
+      // them.
       const int first = std::max(0, std::min(positions[0], positions[7]) >> 16);
       const EightPixels first8 = Load(from + first), second8 = Load(from + first + 8);
       const EightPixels at = BitCast<EightPixels>((positions >> 16) - first);
@@ -570,7 +572,8 @@ SourcePicture::SourcePicture(const Pixels& from) {
   if (std::min(width, height) >= 200) FindUniformBlocks();
 }
 
-// A block is uniform if all its pixels have the same colour as the neighbouring pixels to the right and below.
+// A block is uniform if all its pixels have the same colour, and the pixels directly to the right of the block and
+// below it also have this colour.
 void SourcePicture::FindUniformBlocks() {
   blockColumnCount = (width + blockSide - 1) / blockSide;
   const int blockRowCount = (height + blockSide - 1) / blockSide;

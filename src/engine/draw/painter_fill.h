@@ -1,6 +1,6 @@
 // Fills convex shapes with a colour or a picture, in the same way as a graphics card. A pixel of the screen belongs to
-// a shape if the pixel's centre is inside of the shape. If this centre is between several pixels of the picture, their
-// colours are blended.
+// a shape if the pixel's centre is inside of the shape. If the shape shows a picture, each pixel of the screen gets a
+// blend of the nearest pixels of the picture.
 #pragma once
 
 #include <SDL2/SDL_render.h>

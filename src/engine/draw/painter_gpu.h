@@ -21,11 +21,12 @@ class GpuTarget final : public PaintTarget {
   void RedrawAll() override { shownFrameHash_ = 0; }
 
  private:
-  // A texture that contains many pictures. The pictures stand side by side on shelves, as books do.
+  // A texture that contains many pictures. The pictures stand side by side on shelves, as books do. A white square at
+  // the top is used to draw shapes without a picture.
   struct Page {
     SDL_Texture* texture;
     int width, height;
-    int usedHeight;  // the height that the white square and all shelves of the page use together
+    int usedHeight;  // the height of the white square and all shelves together
   };
   struct Shelf {
     int page, top, height, usedWidth;

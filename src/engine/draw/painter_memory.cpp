@@ -135,8 +135,8 @@ void MemoryTarget::Draw(const PaintedFrame& frame, const SDL_Rect& tileArea, Til
     return shape.textureIndex < 0 ? nullptr : &pictures_[size_t(shape.textureIndex)];
   };
 
-  // Every sixth time that the tile is drawn, caches the pixels of its rearmost layers, up to the first layer that has
-  // changed since the last check.
+  // Every sixth time that the tile is drawn, caches the pixels of its rearmost layers: all layers behind the first one
+  // that has changed during these six times.
   const auto isSame = [](const Layer& a, const Layer& b) { return a.hash == b.hash; };
   const size_t unchanged = size_t(std::ranges::mismatch(layers, tile.previousLayers, isSame).in1 - layers.begin());
   tile.unchangedLayerCount = std::min(tile.unchangedLayerCount, unchanged);

@@ -295,14 +295,14 @@ void ScreenPainter::AddPictureAndFlashOverlay(const Picture& picture, const Matr
   }
 }
 
-// Adds a shape to the frame that shows the whole picture, stretched to `area`.
+// Adds a shape that shows the whole picture, stretched to `area`.
 void ScreenPainter::AddWholePicture(const Brush& brush, const Matrix& toScreen, const Rect& area) {
   const Image& image = brush.image;
   Vec2 corner = toScreen.TransformPoint({area.min.x, area.max.y});
   Vec2 right = toScreen.TransformVector({area.Size().x, 0}), down = toScreen.TransformVector({0, -area.Size().y});
   Vec2 low, high = image.size;
-  // Large pictures that are drawn in their own size need no filtering, which saves time. Their texture coordinates are
-  // rounded to whole pixels.
+  // A large picture that is drawn in its original size needs no filtering, which saves time. For this, the pixels of
+  // the picture are aligned with the pixels of the screen.
   const bool isUpright = image.isLarge && std::max(std::abs(right.y), std::abs(down.x)) < 0.5f;
   const auto isNear = [](float length, float expected) { return std::abs(std::abs(length) - expected) < 0.5f; };
   const bool isUnfiltered = isUpright && isNear(right.x, image.size.x) && isNear(down.y, image.size.y);
@@ -331,8 +331,8 @@ void ScreenPainter::AddWholePicture(const Brush& brush, const Matrix& toScreen, 
   AddShape(corners);
 }
 
-// Adds a shape to the frame that shows a part of the picture, stretched to `targetArea`. `sourceArea` is the position
-// of this part in the picture, in units of art from the upper left.
+// Adds a shape that shows a part of the picture, stretched to `targetArea`. `sourceArea` is the position of this part
+// in the picture, in units of art from the upper left.
 void ScreenPainter::AddPicturePart(const Brush& brush, const Matrix& toScreen, const Rect& targetArea,
                                    const Rect& sourceArea) {
   const Image& image = brush.image;
@@ -481,7 +481,7 @@ void ScreenPainter::FillPolygon(std::span<const Vec2> convex, const Matrix& tran
   float area = 0;
   for (size_t i = 0; i < count; ++i) area += points_[i].Cross(points_[(i + 1) % count]);
   const float outwardSign = area > 0 ? 1.f : -1.f;
-  // For each corner, adds an offset that moves the corner outwards by half a pixel.
+  // Appends an offset for each corner to `points_`. The offset would move the corner outwards by half a pixel.
   for (size_t i = 0; i < count; ++i) {
     const Vec2 edgeBefore = (points_[i] - points_[(i + count - 1) % count]).Normalized();
     const Vec2 edgeAfter = (points_[(i + 1) % count] - points_[i]).Normalized();

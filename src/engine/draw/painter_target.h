@@ -35,8 +35,9 @@ class OpacityGroupTracker {
  public:
   explicit OpacityGroupTracker(const PaintedFrame& frame) : groups_(frame.opacityGroups) {}
 
-  // Must be called with the index of each shape before the shape is drawn, and at the end with the number of shapes.
-  // The second argument of `onBegin` and `onEnd` is the number of surrounding groups.
+  // Calls `onEnd` for each group that ends before `shape`, and `onBegin` for each group that begins at `shape`. Both
+  // also get the number of groups around this group. Must be called before each shape is drawn, and at the end with the
+  // number of shapes.
   template <class Begin, class End>
   void MoveTo(int shape, Begin onBegin, End onEnd) {
     for (; !openGroups_.empty() && openGroups_.back()->endShape <= shape; openGroups_.pop_back())

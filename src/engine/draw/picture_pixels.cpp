@@ -159,7 +159,7 @@ Pixels ScaleDown(const Pixels& from, int width, int height) {
   return scaled;
 }
 
-// Draws an emoji with its outline. `toTarget` maps a square of side 1 around (0, 0) to the emoji's pixels.
+// Draws an emoji with its outline. `toTarget` maps a square of side 1 around (0, 0) to the emoji's place in `target`.
 void DrawEmoji(Pixels& target, const Pixels& glyph, const Matrix& toTarget, float outline) {
   const float side = emoji::size.y - 2 * emoji::outline;
   const Vec2 half{float(glyph.width) / side / 2, float(glyph.height) / side / 2};

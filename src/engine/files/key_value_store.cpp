@@ -328,8 +328,8 @@ ErrorText KeyValueStore::WriteToDisk(const Entries& entries) {
   return ReplaceFileAndKeepBackup();
 }
 
-// Renames the store's file to "<file>.previous", and "<file>.new" to "<file>". If the store's file or its backup is
-// damaged, it isn't overwritten, but renamed to "<file>.kept" or "<file>.previous.kept". Returns the error, or "".
+// Replaces the store's file with "<file>.new". The old file becomes the backup "<file>.previous". Damaged files are
+// kept: a damaged old file as "<file>.kept", and a damaged backup as "<file>.previous.kept". Returns the error, or "".
 ErrorText KeyValueStore::ReplaceFileAndKeepBackup() {
   const std::string backupPath = path_ + backupSuffix;
   std::string error;

@@ -94,13 +94,13 @@ class KeyValueStore {
   bool hasOnlyDamagedFiles_ = false;
   std::string lastLoggedFlushError_;  // the last value of flushError_ that was logged
 
-  // These members change only while there is no writing thread.
+  // These members change only while the writing thread isn't running. So they need no lock.
   std::string path_;
   int folderDescriptor_ = -1;          // the file descriptor of the folder, which is locked to keep out other programs
   bool isUsedByOtherProgram_ = false;  // whether another program has locked the folder
   std::string inaccessiblePath_;       // a file that the current user has no permission to read, or ""
 
-  // While there is a writing thread, only the writing thread uses these members.
+  // While the writing thread is running, only this thread uses these members.
   bool isMainFileValid_ = false;   // whether the file at `path_` is undamaged
   bool isBackupFileValid_ = true;  // whether "<file>.previous" is undamaged
 

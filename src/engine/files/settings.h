@@ -60,7 +60,8 @@ class Settings {
   void ReportUnknownAndRepeatedNames(std::span<const std::string_view> knownNames) const;
 
  private:
-  // A damaged settings file isn't repaired, and its content isn't logged, because it may be secret.
+  // DataSource::Save makes the reading fail at any error. So a damaged settings file isn't repaired, and its content,
+  // which may be secret, isn't logged.
   static constexpr DataSource failOnAnyError = DataSource::Save;
 
   const DataNode* Find(std::string_view name) const;

@@ -47,7 +47,7 @@ struct Tone {
 
   int repetitions = 1;              // how many times the tone is played
   float repetitionInterval = 0.1f;  // the time between the starts of two repetitions
-  float intervalVariation = 0;      // how late a repetition may randomly start, relative to the interval
+  float intervalVariation = 0;      // the longest random delay of a repetition, as a fraction of repetitionInterval
   float repetitionGain = 1;         // the volume of each repetition, relative to the previous repetition
   // For each repetition, the semitones that are added to `pitch`. The list starts again after its last number.
   std::vector<float> semitonesByRepetition;

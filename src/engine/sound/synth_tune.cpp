@@ -78,7 +78,7 @@ struct BarSymbol {
   std::string_view text;
 };
 
-// "A5/G5" are two notes, but "C/E" is a single chord.
+// What a "/" means in a text: "A5/G5" are two notes, but "C/E" is a single chord.
 enum class SlashMeaning : uint8_t { SeparatesSymbols, IsPartOfSymbol };
 
 // Splits the bars of a text into symbols, and computes when each symbol starts and how long it lasts.

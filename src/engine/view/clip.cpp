@@ -169,7 +169,7 @@ void MergeNestedClips(Clip& clip) {
   openClips.pop_back();
 }
 
-// The content of a file in assets/clips: either a single clip, or a set of clips with the states of an Animator.
+// The content of a file in assets/clips: either a single clip, or the states of an Animator and their clips.
 struct ClipFile {
   Clip clip;
   ClipSet clipSet;
@@ -258,7 +258,7 @@ void ClipPlayer::JumpTo(float secondsSinceClipStart) {
     for (nextEventIndex_ = 0; nextEventIndex_ < events.size() && events[nextEventIndex_].time < time;)
       ++nextEventIndex_;
   }
-  constexpr float longAgo = 1e6f;  // so the figure doesn't blend from the previous pose
+  constexpr float longAgo = 1e6f;  // with this value, the figure doesn't blend from the previous pose
   secondsSinceBlendStart_ = longAgo;
   ApplyPose();
 }
@@ -390,7 +390,7 @@ void SetProperty(Object& object, ClipProperty property, float value) {
 // Whether the object has a figure. Clips can also move the layers of a figure, although layers aren't objects.
 bool HasFigure(const Object& object) { return object.Get<Figure>() || object.Get<FigureImage>(); }
 
-// The name "" shows the object's own picture again.
+// Shows another picture on the object. If `pictureName` is "", shows the object's own picture again.
 void OverridePicture(const Object& object, std::string_view pictureName) {
   if (Image* image = object.Get<Image>())
     image->OverridePicture(pictureName);
@@ -432,7 +432,7 @@ int ClipPlayer::GetOrPrepareClip(const Clip& clipToPrepare) {
   return int(preparedClips_.size()) - 1;
 }
 
-// Resets the properties that the next clip doesn't move, unless other code has changed them.
+// Resets the properties that the current clip moves but the next clip doesn't, unless other code has changed them.
 void ClipPlayer::RestorePropertiesNotInClip(int nextClipIndex) {
   if (currentClipIndex_ < 0) return;
   for (size_t i = 0; i < preparedClips_[currentClipIndex_].tracks.size(); ++i) {

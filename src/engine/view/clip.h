@@ -156,8 +156,9 @@ struct AnimatorState {
   std::string clip;      // "#Attack" is a clip in the same file
   int stateNumber = -1;  // the state is entered when the parameter "State" changes to this value
   std::string trigger;   // the state is entered from any other state when this trigger is set
-  // The name of the state that follows when the clip ends. If `next` is "" and this state has a trigger or
-  // `mustFinish`, the next state is the one whose `stateNumber` is equal to the parameter "State".
+  // The name of the state that follows when the clip ends. If `next` is "", the Animator stays in this state. But if
+  // this state has a trigger or `mustFinish`, the Animator returns to the state whose `stateNumber` is equal to the
+  // parameter "State".
   std::string next;
   // If true, triggers and new values of the parameter "State" have no effect until the clip ends.
   bool mustFinish = false;

@@ -17,7 +17,8 @@ namespace {
 constexpr float blendTime = 0.06f, slowBlendTime = 0.2f;
 constexpr size_t maxLayers = 28;
 
-// A looping clip without events doesn't affect the rules of the game. So it may begin at any of its frames.
+// Nothing in the game depends on the progress of a looping clip without events. So the clip may begin at any of its
+// frames.
 bool IsLoopWithoutEvents(const Clip& clip) { return clip.loop && clip.events.empty() && clip.length > 0; }
 }  // namespace
 

@@ -34,7 +34,8 @@ float GetRandomInRange(Vec2 range, uint32_t seed, RandomProperty property) {
   return Lerp(range.x, range.y, GetRandomRatio(seed, property));
 }
 
-// Returns the value at `ratio`, from 0 (the first value) to 1 (the last value). Blends neighbouring values.
+// Returns the value at a position in the list: `ratio` 0 is the first value, and 1 is the last value. Blends
+// neighbouring values.
 template <class T>
 T InterpolateAt(const std::vector<T>& values, float ratio) {
   const float exactIndex = ratio * float(values.size() - 1);

@@ -106,7 +106,7 @@ class TweenPosition_World : public TweenPosition {
  public:
   void Process(float ratio) override { Target().SetWorldPosition(GetPositionAt(ratio)); }
 };
-// Moves a widget by changing its layout. TweenPosition_Local is faster.
+// Moves a widget by changing its layout. TweenPosition_Local needs less computing time.
 class TweenPosition_UI : public TweenPosition {
  public:
   void SetTarget(Object& object) override;  // ignored if the object isn't a widget

@@ -145,7 +145,7 @@ class VisualSorter {
     float alpha = 1;
   };
 
-  // Sorts by one byte of the key after another (radix sort). Visuals with equal keys keep their order.
+  // Sorts by each byte of the key in turn (radix sort). Visuals with equal keys keep their order.
   void Sort() {
     sorted_.resize(entries_.size());
     for (int shift = 0; shift < 64 && !entries_.empty(); shift += 8) {

@@ -32,8 +32,8 @@ class Visual : public Component {
 // Changes how an object and its children are drawn. The rules of the game don't use these values.
 class Appearance : public Component {
  public:
-  // Moves the picture smoothly between two fixed steps, in world units per game second. If `velocity` is 0, the
-  // velocity of the nearest Appearance above this object is used.
+  // The velocity with which the picture keeps moving between two fixed steps, in world units per game second. If
+  // `velocity` is 0, the picture moves together with the object's parent.
   Vec2 velocity;
   float alpha = 1;  // opacity
   static Appearance& GetOrAdd(Object& object);

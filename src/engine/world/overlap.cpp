@@ -457,7 +457,8 @@ void CollisionSystem::FindInShape(const Shape& shape, const Matrix& transform, u
 }
 
 void CollisionSystem::MoveBodiesAndFindOverlaps(float seconds) {
-  // Bodies often have the same parent. So worldToParent is only computed when the parent changes.
+  // Successive bodies often have the same parent. So worldToParent is only computed if a body has another parent than
+  // the previous body.
   const Object* parent = nullptr;
   Matrix worldToParent;
   for (Body* body : state_->bodies) {

@@ -4,7 +4,7 @@
 // - fixed steps, as many as fit into the time that has passed. Each of them updates the components, then moves the
 //   bodies, and then emits `exited` and `entered` of the colliders.
 // - the signal `inputPhaseStarted`
-// - the update phase Update, then the routines, then the phases AnimationUpdate, TweenUpdate and LateUpdate
+// - the phase Update, then the routines, then the phases AnimationUpdate, TweenUpdate and LateUpdate
 // - the end of the frame: frees destroyed objects, then continues the routines that wait for EndOfFrame
 //
 // The World is drawn between two frames. Drawing changes nothing in the World.
@@ -71,7 +71,7 @@ class World {
   void PlayFrame(double realSeconds);  // runs one frame with the given length
   void PlayFor(double realSeconds);    // runs several frames of 1/60 s; for tests and tools
 
-  // Emitted in each frame before the update phase Update. The class Input listens to this signal to handle taps and
+  // Emitted in each frame, before the phase `Update` begins. The class Input listens to this signal to handle taps and
   // keys.
   Signal<> inputPhaseStarted;
 

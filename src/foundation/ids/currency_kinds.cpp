@@ -3,8 +3,8 @@
 namespace Function {
 
 namespace {
-// The differences between the enum values of a dish and its ingredient, of a soul stone and its tier, and of a hero
-// stone and its element.
+// These offsets convert enum values: ingredient + foodOffset = dish, tier + soulStoneOffset = soul stone, and element +
+// stoneOffset = hero stone.
 constexpr int foodOffset = int(CurrencyType::Food_Start) - int(CurrencyType::Ingd_Start);
 constexpr int soulStoneOffset = int(CurrencyType::HeroSoulStone_Normal);
 constexpr int stoneOffset = int(CurrencyType::HeroStone_Normal) - int(AttributeType::Normal);

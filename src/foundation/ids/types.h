@@ -1,4 +1,4 @@
-// Short enumerations that many modules use. Saves and tables contain these names and values, so neither may change.
+// Short enumerations that many modules use. Don't change the names and values, because saves and tables contain them.
 #pragma once
 
 #include "engine/base/fields.h"

@@ -102,7 +102,7 @@ class PoolDictionary : public Pool {
   std::unordered_map<Key, size_t> kindIndicesByKey_;
 };
 
-// A pool for a single kind of object, so its functions need no key.
+// A pool for a single kind of object. Its functions need no key, unlike those of PoolDictionary.
 template <std::derived_from<PoolItem> T>
 class PoolList : private PoolDictionary<int, T> {
  public:

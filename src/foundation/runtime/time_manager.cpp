@@ -85,8 +85,8 @@ void TimeManager::SetAddTime(int seconds) {
   KeyValueStore::Get().SetInt(addTimeKey, seconds);
 }
 
-// After a pause, the next frame updates serverOffsetToDeviceClock_, because the user may have changed the device's
-// clock. The OnPaused functions of other components still use the old offset.
+// The user may change the device's clock during a pause. So serverOffsetToDeviceClock_ is updated in the first frame
+// after the pause. The OnPaused functions of other components run earlier, and still use the old offset.
 void TimeManager::OnPaused(bool paused) { isServerOffsetOutdated_ = !paused && isServerTimeKnown_; }
 void TimeManager::OnUpdate(float) {
   if (!isServerOffsetOutdated_) return;

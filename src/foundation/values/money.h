@@ -1,7 +1,8 @@
 // Converts amounts to texts for the player ("1.23m"), reads amounts from data files ("250k"), and calculates with them.
 //
 // The suffixes are k, m, b and t for a thousand, a million, a billion and a trillion, then a to z, then aa to zz.
-// Each suffix means a thousand times the previous one.
+// Each suffix means a thousand times the previous one. The letters k, m, b and t occur twice. In data files, they
+// always have their first meaning, such as a billion for b.
 #pragma once
 
 #include <string>

@@ -24,7 +24,8 @@ int GetClearedTowerFloorCount() {
 
 bool HasTowerPass() { return UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01); }
 
-// Adds up the amounts of each type. Only rift stones stay separate, because their number is the level of a stone.
+// Adds a reward to `rewards`. Amounts of the same type are added up. Only rift stones stay separate, because their
+// value is the level of a stone, not an amount.
 void AddReward(RewardLists& rewards, CurrencyType type, const BigInteger& amountOrStoneLevel) {
   std::vector<BigInteger>& amountsOrLevels = rewards[type];
   const bool isStoneLevel = type == CurrencyType::RiftStone;

@@ -41,7 +41,7 @@ struct UserMailData : SaveData {
   void RefreshReceivedRewardMailInfoList();
   void SetLastRewardMailTime(int localTime);
   void AddDailyEnergyMails();  // creates all daily mails that became due in the last two weeks
-  // Removes all mails after the day `lastDay` from DailyMails, so that the game can create them again.
+  // Removes the mails of the days after `lastDay` from DailyMails, so that the game can create them again.
   void RemoveDailyMailsAfter(int lastDay);
 
   // Marks mails as claimed, and returns the newly claimed mails. The caller must grant their rewards.

@@ -109,7 +109,7 @@ void UserTimeData::RemoveResetDaysAfter(int lastValidDay) {
 }
 
 int UserTimeData::BeginDay(int today) {
-  constexpr int maxDays = 7;  // a step of more days probably comes from a wrong clock
+  constexpr int maxDays = 7;  // if the date changes by more days, the clock was probably wrong
   const bool isOldSave = BegunDays.empty() && CurrentDay > 0;
   if (isOldSave) BegunDays[CurrentDay] = CurrentDay;
   const bool isYesterdayAgain = today + 1 == CurrentDay;  // happens when the player flies west
@@ -119,8 +119,8 @@ int UserTimeData::BeginDay(int today) {
 
   const bool isShortStepBack = today < previousDay && previousDay <= today + maxDays;
   const bool isShortStepForward = today > previousDay && today <= previousDay + maxDays;
-  // BegunDays contains the days with a daily reset, as ranges. If a range ends before today, the clock may have jumped
-  // from that range to a day after today.
+  // BegunDays contains ranges of days that had a daily reset. If a range ends before today, the clock may have jumped
+  // over today. Then today still needs its reset.
   const bool wasTodaySkipped =
       std::ranges::any_of(BegunDays, [today](const auto& range) { return range.second < today; });
   if (isShortStepBack && !wasTodaySkipped) return 0;

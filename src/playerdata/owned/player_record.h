@@ -134,8 +134,8 @@ class PlayerRecord {
   static void SetCrystalJarTime(int endTime);
   static void StartCrystalJarCooldown(int seconds);  // the next crystal jar is offered after this cooldown
   static int GetLatestResetDay();                    // the latest day with a daily reset
-  // Refills the dungeon tickets, and renews everything else that is limited per day. Returns false if there is no reset
-  // today: see UserTimeData::BeginDay.
+  // Refills the dungeon tickets, and renews everything else that is limited per day. Returns false if no reset is due
+  // (see UserTimeData::BeginDay).
   static bool DailyReset();
 
   // ---- cooldowns and limited offers of the shop ----
@@ -146,7 +146,8 @@ class PlayerRecord {
   // Returns the remaining days of a cooldown that is counted in days. Returns 0 for other cooldowns.
   static int GetRemainingCooldownDays(const std::string& shopID);
   static void SetRemainingCooldownDays(const std::string& shopID, int days);
-  // Starts the cooldown of a product. If the clock was set back, counts the cooldown in days instead of seconds.
+  // Starts the cooldown of a product. If the clock was set back, counts the cooldown in days, because a cooldown in
+  // seconds could end too early when the player corrects the clock.
   static void StartShopCooldown(const std::string& shopID, int seconds);
   static void RemoveShopRefillTime(const std::string& shopID);  // ends the cooldown or the offer
   static const OrderedMap<std::string, int>& GetShopRefillDictionary();
@@ -159,7 +160,7 @@ class PlayerRecord {
   // ---- talents ----
   static int GetTalentLv(TalentUpgradeType upgradeType);
   static void AddTalentLv(TalentUpgradeType upgradeType, int addedLevels);
-  // Returns the present maximum level of talents. The maximum rises by 10 when all talents have reached it.
+  // Returns the current maximum level of talents. The maximum rises by 10 when all talents have reached it.
   static int GetTalentMaxLv_OnlyTalent();
   static int GetTalentMaxLv();  // like GetTalentMaxLv_OnlyTalent, but the player's level also limits the result
 

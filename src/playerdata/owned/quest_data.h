@@ -48,7 +48,7 @@ struct UserAchievementData : SaveData {
   void CheckClaimableAchievement(QuestType achievementType, int achievementNo, UserEventType eventType);
   const std::vector<UserEventType>& GetPendingRewardList(QuestType achievementType, int achievementNo) const;
   int GetPendingRewardCount(QuestType achievementType, int achievementNo) const;
-  // Returns the number of claimed steps in the group.
+  // Returns how many steps of this group of achievements the player has claimed.
   int GetAchievementCount(QuestType achievementType, int achievementNo) const;
 
   // ---- rewards for a chapter's progress ----

@@ -1,5 +1,6 @@
 // Adds up the bonuses of the equipped relics. Each bonus improves an ability of a target, for example of a hero or an
-// element. The target name "-1" stands for all targets, and the skill step -1 stands for all steps.
+// element. Some bonuses only improve the skill of one step of a hero. The target name "-1" stands for all targets, and
+// the skill step -1 stands for all steps.
 #pragma once
 
 #include <map>
@@ -29,7 +30,7 @@ class RelicManager : public SceneSingleton<RelicManager> {
                                               int skillStep = -1);
 
  private:
-  // The ability, the name of its target, and the step of the skill.
+  // Identifies a bonus: the ability, the name of its target, and the skill step.
   using Key = std::tuple<UpgradeAbilityType, std::string, int>;
   template <class Value>
   using KeyMap = std::map<Key, Value, std::less<>>;  // with std::less<>, `find` doesn't need to copy the text

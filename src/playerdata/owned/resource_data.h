@@ -25,8 +25,8 @@ struct UserResourceData : SaveData {
   OrderedMap<CurrencyType, std::vector<BigInteger>> InGameRewardListDictionary;
   // For each currency, the rewards whose icons are still flying to its display. The inner key is the id of the reward.
   OrderedMap<CurrencyType, OrderedMap<int, ObscuredBigInteger>> DelayedCurrencyDictionary2;
-  // For each currency, the rewards of the current battle. They are moved to the main pool when the player returns to
-  // the restaurant.
+  // For each currency, the rewards of the current battle. They are moved to CurrencyDictionary when the player returns
+  // to the restaurant.
   OrderedMap<CurrencyType, std::vector<ObscuredBigInteger>> InGameRewardListDictionary2;
   FIELDS(CurrentStoneType, CurrencyDictionary, DelayedCurrencyDictionary, InGameRewardListDictionary,
          DelayedCurrencyDictionary2, InGameRewardListDictionary2)
@@ -54,9 +54,9 @@ struct UserResourceData : SaveData {
 
   // ---- flying rewards ----
   void AddDelayedCurrency(CurrencyType currencyType, int id, const BigInteger& amount);
-  // Moves a flying reward to the main pool. Called when the reward's icon has reached the currency display.
+  // Moves a flying reward to CurrencyDictionary. Called when the reward's icon has reached the currency display.
   void RemoveDelayedCurrency(CurrencyType currencyType, int id);
-  void SyncDelayedCurrency();  // moves all flying rewards and in-game rewards to the main pool
+  void SyncDelayedCurrency();  // moves all flying rewards and in-game rewards to CurrencyDictionary
 
   // ---- in-game rewards ----
   void AddInGameRewardCurrency(CurrencyType type, const BigInteger& amount);

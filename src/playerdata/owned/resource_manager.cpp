@@ -25,7 +25,8 @@ BigInteger Sum(const std::vector<BigInteger>& amounts) {
   return std::accumulate(amounts.begin(), amounts.end(), BigInteger());
 }
 
-// Grants an amount as several flying rewards, one for each icon. Adds them to `flyingRewards`.
+// Grants an amount as several flying rewards, and adds them to `flyingRewards`. Each flying reward is shown as an icon
+// that flies to the currency display.
 void GrantAsFlyingRewards(FlyingRewards& flyingRewards, CurrencyType type, const BigInteger& amount) {
   if (amount <= 0) return;
   // Each flying reward gets a new id. An id isn't used again in the same session, even after the reward's icon has
@@ -129,7 +130,8 @@ bool UserResourceManager::IsGrantableCurrency(CurrencyType type) {
     case Food_End:
     case Recipe_Start:
     case Recipe_End:
-    // The shop sells random heroes and relics under these types. Hero_Card_Count is the number of cards in a package.
+    // The shop sells random heroes and relics under these types. The amount of Hero_Card_Count only tells how many hero
+    // cards a package contains.
     case Hero_Silver:
     case Hero_Gold:
     case Hero_Special:

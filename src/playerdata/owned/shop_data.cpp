@@ -72,7 +72,8 @@ void UserShopData::ApplyNewPurchaseLimits() {
   }
 }
 
-// Old saves contain no progress towards the pity reward. So counts all tickets that the player has ever got.
+// Old saves contain no progress towards the pity reward. For these saves, all tickets that the player has ever received
+// count as progress.
 void UserShopData::AddPityCountForOldTickets() {
   Version = 1;
   const BigInteger receivedTickets = UserDataManager::UserStatData.GetGetCurrency(CurrencyType::HeroTicket_Crystal);

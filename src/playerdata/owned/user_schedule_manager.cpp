@@ -46,7 +46,7 @@ bool MustCountCooldownInDays(const std::string& shopID, int clockSetBackSeconds)
   return isSingleProduct;
 }
 
-// Returns the longest possible cooldown or sale time of this product.
+// Returns the longest time that a cooldown or a limited offer of this product can last.
 int GetMaxCooldownSeconds(std::string_view shopID) {
   int maxSeconds = TimeManager::Day;
   if (shopID.starts_with(queuedOfferKeyPrefix)) shopID.remove_prefix(queuedOfferKeyPrefix.size());
@@ -70,7 +70,7 @@ void StartTimer(SchedulerType type) {
     case SpecialRecruit: return Manager::ActiveSpecialRecruit();
     case HeroStone: return Manager::ActiveHeroStoneChange();
     case DailyEnergyMail: return Manager::ActiveDailyEnergyMail();
-    case RiftRankReset: return;  // this timer starts later, when the game knows the present week of the rift
+    case RiftRankReset: return;  // this timer starts later, when the game knows the current week of the rift
     case CrystalJar: return Manager::ActiveCrystalJar();
   }
 }
@@ -114,7 +114,7 @@ void UserScheduleManager::ActiveHeroStoneChange() { Restart(HeroStone); }
 void UserScheduleManager::ActiveDailyEnergyMail() { Restart(DailyEnergyMail); }
 void UserScheduleManager::ActiveRiftRankingReset() { Restart(RiftRankReset); }
 void UserScheduleManager::ActiveRestaurantSpeedUp() {
-  // Also starts the timer if the speed-up has already ended. The first tick then clears the end time.
+  // Starts the timer even if the speed-up has already ended, because the first tick clears the end time.
   if (UserDataManager::RestaurantSpeedUpEndTime() > 0) Restart(RestaurantSpeedUp);
 }
 void UserScheduleManager::ActiveEnergyRefillTimer() {
@@ -123,7 +123,7 @@ void UserScheduleManager::ActiveEnergyRefillTimer() {
   isFull ? Stop(EnergyRefill) : Restart(EnergyRefill);
 }
 void UserScheduleManager::ActiveShopRefillTimer() {
-  // Also starts the timer if all cooldowns have already ended. The first tick then removes them.
+  // Starts the timer even if all cooldowns have already ended, because the first tick removes them.
   const bool hasCooldowns = !UserDataManager::GetShopRefillDictionary().empty();
   hasCooldowns ? Restart(ShopRefill) : Stop(ShopRefill);
 }
@@ -170,7 +170,8 @@ void UserScheduleManager::TickDailyReset() {
   const bool isNewDay = UserDataManager::DailyReset();
   if (!isNewDay) return;
   scheduler.TimerEnd.Emit();
-  // If more than a week remains, the clock was wrong. So asks the server again for the end of the rift's week.
+  // The rift's week can't have more than seven days left. If it seems to, the clock was wrong, and the game asks the
+  // server again when the week ends.
   const bool isRiftTimeWrong = GameCallbacks::Get().GetRiftRemainTime() > TimeManager::Week;
   if (isRiftTimeWrong) GameCallbacks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
 }

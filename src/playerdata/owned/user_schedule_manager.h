@@ -1,6 +1,6 @@
 // The timers of the game, for example for the refill of energy. While a timer runs, its tick function is called once
-// per game second. It compares the game clock with a saved time, and acts when this time has come. If the time comes
-// while the game is closed, the function acts after the next start.
+// per game second. This function compares the game clock with a saved time, and acts when this time has come. If the
+// time comes while the game is closed, the function acts after the next start.
 //
 // This code shows the remaining seconds on the screen:
 //
@@ -28,8 +28,8 @@ struct Scheduler {
   Signal<const std::string&, int> TimerAdsRefill;
 };
 
-// Limited offers that the game will show later are saved together with the cooldowns. Their keys consist of this prefix
-// and the shop id.
+// Limited offers that the game will show later are saved in the same map as the cooldowns of the shop. The key of such
+// an offer is this prefix, followed by the shop id.
 constexpr std::string_view queuedOfferKeyPrefix = "Offer awaited ";
 
 class UserScheduleManager : public SceneSingleton<UserScheduleManager> {

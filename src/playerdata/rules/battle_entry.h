@@ -33,6 +33,6 @@ struct BattleEntry {
   bool PayEntryFee() const;
 };
 
-// Whether the player can pay in any way: with energy, a ticket or an advert.
+// Whether the player can pay for the entry to this dungeon in any way: with energy, a ticket or an advert.
 bool CanPayDungeonEntry(StageType dungeon);
 bool CanEnterTower();  // whether the tower has another floor, and the player can pay for it

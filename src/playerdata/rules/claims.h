@@ -15,11 +15,11 @@
 struct Claims {
   using ConfirmedCallback = std::function<void()>;
 
-  // ---- achievements: `achievementType` and `achievementNo` mean the same as in UserAchievementData ----
+  // ---- achievements: `achievementType` and `achievementNo` identify a group (see UserAchievementData) ----
   static bool CanClaimAchievement(QuestType achievementType, int achievementNo, UserEventType eventType);
-  // Claims the reward for the present step of an achievement.
+  // Claims the reward for the current step of an achievement.
   static bool ClaimAchievement(QuestType achievementType, int achievementNo, UserEventType eventType);
-  // Claims all achievements of the group whose goals are reached. One popup shows all rewards.
+  // Claims all achievements of this group that have reached their goals. One popup shows all rewards.
   static bool ClaimAllAchievements(QuestType achievementType, int achievementNo, ConfirmedCallback onConfirmed = {});
 
   // ---- rewards for the progress of a chapter ----

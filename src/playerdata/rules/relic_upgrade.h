@@ -46,7 +46,8 @@ class RelicUpgradeSelection {
 };
 
 // The relics that the player has selected as ingredients for the evolution of another relic. An evolution needs two
-// more relics of the same kind and tier, one in each slot. Several relics of lower tiers can replace one of them.
+// more relics of the same kind and tier, one in each slot. Instead of one relic, a slot can also contain several relics
+// of lower tiers.
 class RelicEvolution {
  public:
   static constexpr int IngredientSlotCount = 2;
@@ -56,11 +57,11 @@ class RelicEvolution {
   std::vector<int> GetSelectableRelicKeys() const;
   bool HasEnoughRelics() const;                // whether the player owns enough ingredients for an evolution
   bool IsSelectItem(int ingredientKey) const;  // whether this relic is selected
-  bool IsDim(Tier tier) const;                 // whether a relic of this tier is worth too much for the free slots
+  bool IsDim(Tier tier) const;                 // whether a relic of this tier no longer fits into the slots
   bool GetEnableEvolve() const;                // whether both slots are full
   UserRelicInfo GetResult() const;
-  // Returns the relic in a slot. Several relics of lower tiers count as one merged relic. Returns std::nullopt if the
-  // slot isn't full.
+  // Returns the relic in a slot. If the slot contains several relics of lower tiers, returns them as one merged relic.
+  // Returns std::nullopt if the slot still needs more relics.
   std::optional<UserRelicInfo> GetMergedRelicInSlot(int slot) const;
   // Whether the slot contains several relics.
   bool HasSeveralRelicsInSlot(int slot) const { return selectedKeysBySlot_[size_t(slot)].size() > 1; }
@@ -77,8 +78,7 @@ class RelicEvolution {
 
  private:
   std::vector<int> GetSelectedKeys() const;
-  // Returns how much the relics that are still missing in the two slots must be worth together. See
-  // GetWorthInLowestTierRelics.
+  // Returns the total worth of the relics that the two slots still need. See GetWorthInLowestTierRelics.
   int GetMissingIngredientWorth() const;
   void ArrangeSelectedDictionary(int addedKey = 0);
   int relicKeyToEvolve_;  // the relic that the player wants to evolve

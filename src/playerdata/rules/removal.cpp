@@ -73,8 +73,9 @@ void RevokePackages(InAppProduct product, int count) {
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
   const int undeliveredCount = std::min(std::max(shop.GetInAppPurchaseCount(product), 0), count);
   if (undeliveredCount > 0) shop.UseInAppPurchaseCount(product, undeliveredCount);
-  // For packages from the server, AddInAppPurchase has raised the number of times that the player can still buy the
-  // package. BuyPackage lowers it again.
+  // When the server sends a package, AddInAppPurchase lets the player buy this package once more. Normally, the
+  // delivery calls BuyPackage to take this back. Undelivered packages won't be delivered any more, so BuyPackage is
+  // called here.
   for (int i = 0; package && i < undeliveredCount; ++i) shop.BuyPackage(shopID);
   const int deliveredCount = count - undeliveredCount;
   if (!package || deliveredCount == 0) return;

@@ -184,7 +184,7 @@ void NorvaneSaveLoad::LoadOrCreateKey() {
   }
   const bool isNewKeyUnsaved = isKeyMissing && !error.empty();
   if (isNewKeyUnsaved) encryptionKey_.clear();
-  // If the store can't write files, it has already logged an error. So logs no second error.
+  // Logs the error, except if the store can't write files. In that case, the store has already logged an error.
   if (!error.empty() && error != keyError_ && !KeyValueStore::Get().HasFlushFailed())
     LogError("The key of the saves: {}{}", error, encryptionKey_.empty() ? ". Nothing can be saved" : "");
   keyError_ = error;

@@ -35,7 +35,7 @@ class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
   bool WasVisibleForReadTime() const { return visibleSeconds_ >= readTime; }
   bool IsHiddenByPopup() const { return !BG->Owner().IsActive(); }
 
-  // real seconds, because the game may be paused
+  // These times are in real seconds, because the game may be paused while the toast is visible.
   float minVisibleSeconds = 0.5f, readTime = 1.5f, secondsUntilAutoClose = 5;
   FIELDS_AFTER(IUIPopup, minVisibleSeconds, readTime, secondsUntilAutoClose)
 

@@ -41,8 +41,8 @@ void UIPopupManager::AddOpenPopup(IUIPopup& popup) {
   UpdateMutedSounds();
 }
 
-// Moves `popup` in front of all open popups except those with the order Always. But a popup with the order Background
-// stays behind all popups with another order.
+// Moves `popup` in front of the other open popups. But popups with PopupOrder::Background stay behind all others, and
+// popups with PopupOrder::Always stay in front of all others.
 void UIPopupManager::BringToFront(IUIPopup& popup) {
   popup.layer_ = popup.order;
   const bool staysBehind = popup.order == PopupOrder::Background;

@@ -45,10 +45,10 @@ class UIRecycleScroll : public UIPart {
   enum class Side { Above, Below };  // above or below the line where the entry `startEntryNo` begins
   struct PlacedItem {
     UIRecycleScrollItem* item;
-    float y;  // the lower edge of the row, relative to this line
+    float y;  // the lower edge of the row, relative to the line where the entry `startEntryNo` begins
   };
   UIRecycleScrollItem* GenerateItem();  // returns an unused row, or makes a new one
-  // Adds a row above or below the other rows, and updates `filledHeight`, the height of all rows on this side. Returns
+  // Adds a row above or below the other rows, and adds the row's height and the spacing to `filledHeight`. Returns
   // false if `itemTemplate` isn't the layout of a row.
   bool PlaceItem(int entryNo, Side side, float& filledHeight);
   std::vector<UIRecycleScrollItem*> unusedItems_;

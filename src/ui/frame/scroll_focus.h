@@ -11,9 +11,9 @@ void FocusOnItem(Scroll& scroll, const Box& item);
 // Scrolls smoothly to the item within 1 / `progressPerSecond` seconds. Also works while the game is paused.
 Routine FocusOnItemCoroutine(Handle<Scroll> scroll, Handle<Box> item, float progressPerSecond, float offsetY = 0);
 
-// Returns whether the item's center is outside the middle part of the view. This part is between the ratios
-// `viewMiddleStart` and `viewMiddleEnd` of the view's size, such as 0.2 and 0.8. Also returns true if the view is
-// scrolled to its start or end.
+// Returns whether the item's center is outside the middle part of the view. The middle part reaches from
+// `viewMiddleStart` to `viewMiddleEnd`, for example from 0.2 to 0.8, where 0 and 1 are the edges of the view. Also
+// returns true if the view is scrolled to its start or end.
 bool IsCheckFocusOnItem(const Scroll& scroll, const Box& item, float viewMiddleEnd, float viewMiddleStart);
 
 }  // namespace ScrollViewFocusFunctions

@@ -19,7 +19,8 @@
 
 #include "engine/view/widgets/widget.h"
 
-// Pass this as `argumentIfCalled` to find out whether a click function exists, without calling the function.
+// Pass this to CallOrFindClickFunction as `argumentIfCalled` to find out whether a click function exists, without
+// calling the function.
 constexpr const int* withoutCall = nullptr;
 
 class UIPart : public ClickHandler {
@@ -108,7 +109,8 @@ class OptionalWidget : public Widget<T> {
   explicit operator bool() const { return this->Find() != nullptr; }
 };
 
-// Like Widget, but refers to all widgets with this name. If an index is too high, operator[] returns a hidden widget.
+// Like Widget, but finds all widgets with the given name, not only the first one. If an index is too high, operator[]
+// returns a hidden widget.
 template <class T>
 class Widgets {
  public:
@@ -146,8 +148,8 @@ class Widgets {
 #define WIDGETS(Type, name) Widgets<Type> name{this, #name};
 #define OPTIONAL_WIDGETS(Type, name) Widgets<Type> name{this, #name, false};
 
-// Calls `clickFunction`, unless `argumentIfCalled` is `withoutCall`. Always returns true, which tells the caller that
-// the function exists.
+// Calls `clickFunction`. If `argumentIfCalled` is `withoutCall`, the caller only asks whether the function exists, and
+// the function isn't called. Returns true in both cases, because the function exists.
 template <class Self, class Class, class... Parameter>
 bool CallClickFunctionIfWanted(Self& self, void (Class::*clickFunction)(Parameter...), const int* argumentIfCalled) {
   const bool isCallWanted = argumentIfCalled != withoutCall;

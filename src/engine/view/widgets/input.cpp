@@ -209,8 +209,8 @@ void Input::DispatchPointerAndUpdateFingers(const PointerEvent& event) {
   if (isOutsideTextField && state.focus == focus_) SetFocus(nullptr);
 }
 
-// Gives the finger to the first target that wants to handle the drag. Asks the target that has the finger now, and then
-// the targets on its parents.
+// Finds the first target that wants to handle the drag, and sends it the finger's events from now on. Asks the target
+// that receives these events now, and then the targets on its parents.
 void Input::GiveFingerToDragTarget(Finger& finger, Vec2 dragOffset) {
   TouchTarget* previousTarget = finger.capturedBy.Get();
   if (!previousTarget) return;

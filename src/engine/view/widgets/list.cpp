@@ -44,8 +44,8 @@ Vec2 List::GetScrollOffsetToShow(int entryIndex, float alignment) const {
 
 int List::FindCenteredEntryIndex(float scrollOffset) const {
   const float center = scrollOffset + GetViewLength() / 2;
-  // For FindLineAt, the space between two lines belongs to the first line. So half of this space is added, to find the
-  // line that is nearest to the centre of the visible part.
+  // FindLineAt counts the space after a line as a part of this line. So half of this space is added, to find the line
+  // that is nearest to the centre of the visible part.
   const int line = FindLineAt(center + GetScrollAxisValue(spacing) / 2);
   return line * entriesPerLine;
 }

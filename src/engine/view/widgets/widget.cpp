@@ -49,7 +49,7 @@ class WidgetTree {
   static void DrawCanvas(const Canvas& canvas, Painter& painter) {
     const Box* box = Box::Find(canvas.Owner());
     box->LayOutWholeTree();
-    float opacity = 1;  // the opacity of the widgets around a canvas inside of another one
+    float opacity = 1;  // for a canvas inside of another canvas: the opacity of the widgets around it
     for (const Box* parent = box->Parent(); parent; parent = parent->Parent()) opacity *= parent->opacity;
     if (!IsOpacityVisible(opacity)) return;
     painter.SetView(Canvas::View());
@@ -71,9 +71,9 @@ class WidgetTree {
     if (isInside) found.insert(found.end(), components.touchTargets.begin(), components.touchTargets.end());
   }
 
-  // Returns how much of `widget` can be seen at `point` through `box` and its children, from 0 (hidden) to 1. Only
-  // images that are drawn after `widget` can hide it. `hasReachedWidget` tells whether the search has already reached
-  // `widget`.
+  // Returns how visible `widget` is at `point`, from 0 (hidden) to 1. Searches `box` and its children in drawing order
+  // for images that hide `widget`. Only images after `widget` can hide it, so `hasReachedWidget` tells whether the
+  // search has already reached `widget`.
   static float GetUncoveredRatioAt(const Box& box, float opacity, Vec2 point, const Box& widget,
                                    bool& hasReachedWidget) {
     if (&box == &widget) return hasReachedWidget = true, 1;
@@ -122,7 +122,7 @@ class WidgetTree {
     if (opacity < 1) painter.EndOpacityGroup();
   }
 
-  // Draws the world visuals of an object and its children, sorted by order and depth.
+  // Draws the Visual components of an object and its children, sorted by `order` and then by depth.
   static void DrawWorldVisuals(const Object& object, const Box& box, Painter& painter) {
     static std::vector<Visual*> found;
     found.clear();
@@ -249,8 +249,8 @@ void Image::Draw(Painter& painter, const PaintStyle& baseStyle) const {
     return;
   }
 
-  // Divides the visible part into triangles around the centre. Their angle at the centre is at most 45 degrees, because
-  // larger triangles would cut off the corners of the picture.
+  // Divides the visible part of the picture into triangles that meet at the picture's centre. Their angle at the centre
+  // is at most 45 degrees, because larger triangles would cut off the corners of the picture.
   if (shown.Size().x <= 0 || shown.Size().y <= 0) return;
   const Vec2 stretch{area.Size().x / shown.Size().x, area.Size().y / shown.Size().y};
   const Vec2 pivot = area.min + area.Size().Times(shown.Pivot());

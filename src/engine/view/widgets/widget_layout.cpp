@@ -286,7 +286,8 @@ Box& Box::GetOrAdd(Object& object) {
 }
 
 void Box::OnCreated() {
-  // Objects between two widgets must also be widgets. So the parent gets a Box if it is inside of a widget.
+  // If an object is between two widgets in the object tree, it must also be a widget. So the parent gets a Box if any
+  // object above it has one.
   Object* parent = Owner().Parent();
   bool isParentInWidget = false;
   for (const Object* above = parent; above && !isParentInWidget; above = above->Parent())

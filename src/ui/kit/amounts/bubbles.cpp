@@ -32,8 +32,7 @@ void UIPopup_CurrencyBubble::Initialize() {
 
 void UIPopup_CurrencyBubble::PlaceBubble(Handle<Object> bubbleOwner, Vec2 position, bool isBelow) {
   bubbleOwner_ = bubbleOwner;
-  // A tutorial can move the explained widget (`bubbleOwner`) in front of the popups. Then the bubble must be in front,
-  // too.
+  // A tutorial can move `bubbleOwner` in front of the popups. Then the bubble must move in front of `bubbleOwner`.
   const Box* ownerBox = bubbleOwner ? Box::Find(*bubbleOwner) : nullptr;
   const Canvas* ownerCanvas = ownerBox ? ownerBox->GetCanvas() : nullptr;
   const Canvas* bubbleCanvas = Box::GetOrAdd(Owner()).GetCanvas();

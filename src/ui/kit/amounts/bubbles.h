@@ -7,8 +7,8 @@
 #include "tables/table.h"
 #include "ui/frame/popup.h"
 
-// If a part of the bubble is outside the screen, moves the bubble inside. The bubble's tail doesn't move, so it must
-// not be a child of `bubble`.
+// If a part of the bubble is outside the screen, moves the bubble inside. The bubble's tail must stay in its place, so
+// the tail must not be a child of `bubble`.
 void MoveIntoCanvas(Box& bubble);
 
 class UIPopup_CurrencyBubble : public IUIPopup {

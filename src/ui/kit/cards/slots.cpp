@@ -256,8 +256,8 @@ namespace {
 std::string GetRelicPicture(const TableRelicItemData& row) { return fmt::format("Relic_{}", row.RealID); }
 }  // namespace
 
-// `relic` and the table count all experience since level 1. The text counts only the experience since the relic's
-// present level.
+// The experience in `relic` and in the table is the total since level 1. But `text` shows only the experience that the
+// relic has gained since it reached its current level.
 RelicProgress::RelicProgress(const UserRelicInfo& relic) {
   const Table_Relic& table = *Table_Relic::Instance();
   const TableRelicUpgradeData* nextLevel = table.GetRelicUpgradeData(relic.Tier, relic.Lv);

@@ -11,7 +11,8 @@ POPUP(UIPopup_GameDataSelect)
 POPUP(UIPopup_DeviceChange)
 POPUP(UIPopup_GameDataLoad)
 
-// The indices of the two saves in `go_Newest`. SaveChoice::onChosen gets the same numbers.
+// The numbers of the two saves. They are the indices in `go_Newest`, which marks the newer save, and the values that
+// SaveChoice::onChosen gets.
 constexpr int localSaveIndex = 0, otherSaveIndex = 1;
 
 void UIPopup_Item_UserDataInfo::Set(const UserDataServer& data) {

@@ -52,7 +52,7 @@ void UIInGame_HpController::OnEnter() {
 
 void UIInGame_HpController::OnChangeHp(float hp, float maxHp, float shield) {
   constexpr float dangerRatio = 0.3f;  // if the wall has less than this ratio of its health, the player is warned
-  if (shield < 1) shield = 0;          // would be shown as "+0"
+  if (shield < 1) shield = 0;          // otherwise, the shield would be shown as "+0"
   const float maxHpWithShield = maxHp + shield;
   if (maxHpWithShield <= 0) return;
   SetLowHpWarning(hp < dangerRatio * maxHp);
@@ -156,7 +156,8 @@ void UIInGame_NormalController::OnChangeRushHour(float secondsLeft, float durati
 }
 
 void UIInGame_NormalController::OnChangeBoxTimer(float secondsLeft) {
-  // go_ExpectedBox is a child of go_RushHour, so it is only visible during a rush hour. Then go_BoxTimer is hidden.
+  // go_ExpectedBox is a child of go_RushHour, so it is only visible during a rush hour. At all other times, go_BoxTimer
+  // is shown instead.
   const bool isBoxExpected = secondsLeft > 0, isRushHour = go_RushHour->IsActive();
   go_ExpectedBox->SetActive(isBoxExpected);
   go_BoxTimer->SetActive(isBoxExpected && !isRushHour);

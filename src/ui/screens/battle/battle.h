@@ -18,7 +18,7 @@ class UIBattleController : public UIController<T> {
 
  protected:
   static InGameStage& Stage() { return *InGameStage::Instance(); }
-  // Calls `handler` with the present values now, and with the new values after each change.
+  // Calls `handler` at once with the current values of `channel`, and again after each change of these values.
   template <class... Values, class Handler>
   void ListenTo(DelegateSet<Values...>& channel, Handler handler) {
     constexpr bool callNow = true;

@@ -86,7 +86,7 @@ void UIPopup_BoxReward_LuckyBox::OnEnter() {
   txt_Gold->SetText("0");
 }
 
-// Puts the prizes into random cells. The prizes of a jackpot are side by side.
+// Puts the prizes into random cells. The prizes of a jackpot are in neighbouring cells.
 void UIPopup_BoxReward_LuckyBox::PlacePrizes() {
   constexpr bool isPrize = true;
   const std::vector<LevelUpDataInfo>& prizes = InGameStage::Instance()->Exp->GetOpenBox().entries;
@@ -203,8 +203,9 @@ Routine UIPopup_BoxReward_LuckyBox::PlayNormalAnimation() {
   }
 }
 
-// Moves a row of lights around the ring, with one light for each prize. The lights become slower, and stop at the
-// prizes, which are side by side.
+// In a jackpot, the player wins several neighbouring cells of the ring. Moves a row of lights around the ring, with one
+// light for each prize that the player has won. The lights become
+// slower, and stop at the prizes.
 Routine UIPopup_BoxReward_LuckyBox::PlayJackpotAnimation() {
   const int cellCount = int(items.size()), laps = GetRandom().Int(7, 10);
   const auto isLastPrize = [this](int cellIndex) {

@@ -38,7 +38,8 @@ class UIPopup_BoxReward_LuckyBox : public UIPopup<UIPopup_BoxReward_LuckyBox> {
   void Close() override;  // also opens the popup with the prizes
   void Destroy() override;
 
-  // The seconds per cell in the jackpot animation, depending on the animation's progress from 0 to 1.
+  // In the jackpot animation, the seconds until the light moves to the next cell. They depend on the animation's
+  // progress, from 0 to 1.
   Curve animationCurve_Jackpot{{{0, 0.035f}, {0.7f, 0.035f}, {1, 0.16f}}};
   FIELDS_AFTER(IUIPopup, animationCurve_Jackpot)
 

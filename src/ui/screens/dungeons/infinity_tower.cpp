@@ -149,7 +149,7 @@ void UIPopup_InfinityTower::StartDungeon(const BattleEntry& entry) {
     return (void)UIPopup_GeneralNotify::Open(GetDungeonLockText(towerDungeon, nextFloor_), toastHeightRatio);
   }
   if (!entry.CanPayEntryFee()) {
-    // If the player doesn't have enough, PayEntryFee takes nothing and opens a shop.
+    // If the player can't afford the entry fee, PayEntryFee takes nothing and opens a shop.
     const auto openShopForMissingCurrency = [&] { entry.PayEntryFee(); };
     return openShopForMissingCurrency();
   }

@@ -108,8 +108,8 @@ void UIPopup_RiftWorldRank::OnEnter() {
   });
 }
 
-// Returns the scores that the player needs for the rewards of the ranks after the third. If a server provides the
-// scores of other players, the list is empty.
+// Returns the score that the player needs for each reward from rank 4 on. If a server provides the scores of other
+// players, the list is empty.
 std::vector<UILeaderboard::RequiredScore> UIPopup_RiftWorldRank::GetRequiredScores() const {
   std::vector<RequiredScore> requiredScores;
   if (HasServer(Server::Rift)) return requiredScores;

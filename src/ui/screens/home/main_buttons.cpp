@@ -106,7 +106,7 @@ const MainButtonBehavior behaviors[] = {
                           &PlayerDataChanged(PlayerTopic::CrystalJar)};
      }},
     {Kind::Exchange, ReturnTrue, CanAffordAnyExchange, "UIPopup_ExchangeShop",
-     // The signal for None is emitted whenever any currency changes.
+     // The signal for CurrencyType::None is emitted whenever the amount of any currency changes.
      [] { return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::None)}; }},
     {Kind::GameStart, IsWelcomeDone, HasClaimableStageChest, "UIPopup_StageSelect", QuestSignals<QuestType::Stage>},
     {Kind::InfinityTower, [] { return Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_InfinityTower, 1); },

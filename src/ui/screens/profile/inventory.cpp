@@ -56,8 +56,8 @@ void UIPopup_Inventory::Initialize() {
   Listen(UserResourceManager::OnRefreshResource(None), [this] { Refresh(); });
 }
 
-// Updates the amounts. Types of items that the player has received since the inventory was opened are added at the end
-// of the list.
+// Updates the amounts. If the player has received new types of items since the inventory was opened, adds them at the
+// end of the list.
 void UIPopup_Inventory::Refresh() {
   bool hasNewItemTypes = false;
   for (const CurrencyType type : UserDataManager::UserResourceData.GetCurrencyTypeList()) {

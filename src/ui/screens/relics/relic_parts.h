@@ -8,8 +8,8 @@
 #include "ui/kit/cards/ability_row.h"
 #include "ui/kit/cards/slots.h"
 
-// Values of the parameter `isTableData`. Functions with this parameter identify an owned relic by its key, and any
-// other relic by its ID in Table_Relic.
+// Pass one for these values as the parameter `isTableData`. It tells whether the relic's number is the key of an owned
+// relic, or an ID in Table_Relic.
 constexpr bool byOwnedRelicKey = false, byRelicTableId = true;
 
 // Returns the row of the relic in Table_Relic, or an empty row if there is none.

@@ -6,7 +6,7 @@
 #include "ui/frame/popup.h"
 #include "ui/screens/relics/relic_parts.h"
 
-// A relic that the player can select for an upgrade or an evolution.
+// A relic that the player can select as an ingredient. An upgrade or an evolution of another relic uses it up.
 class UIPopup_RelicInfo_Ingredient_Item : public UIPart {
  public:
   void Show(int relicKey, bool isSelected, bool isDim, UIItem_Slot::TapCallback onclick);

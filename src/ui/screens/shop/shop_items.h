@@ -86,7 +86,7 @@ class UIItem_Shop_Package : public ShopItem {
   WIDGET(Object, go_Time)
   OPTIONAL_WIDGET(Image, img_Character)
   OPTIONAL_WIDGET(Object, go_Effects)            // effects in the colour of the hero's tier
-  OPTIONAL_WIDGET(UIItem_Shop_Reward, MainItem)  // the main reward, which is shown apart from the others
+  OPTIONAL_WIDGET(UIItem_Shop_Reward, MainItem)  // the main reward, which is shown apart from the other rewards
   OPTIONAL_WIDGETS(UIItem_Shop_Reward, items)
   CLICKS(OnClick_Buy)
 };
@@ -118,8 +118,8 @@ class UIItem_Shop_SlotItem_DailyShop : public ShopItem {
   CLICKS(OnClick_Buy)
 };
 
-// Shows the time until the daily shop gets new offers. Two buttons replace the offers at once: one for watching
-// an advert, the other for a currency.
+// Shows the time until the daily shop gets new offers. The player can also get new offers at once, with two buttons:
+// one plays an advert, the other costs a currency.
 class UIItem_Shop_DailySecretShop : public ShopItem {
  public:
   void Refresh() override;

@@ -14,7 +14,7 @@ POPUP(UIPopup_PurchaseSmallShop_Energy)
 POPUP(UIPopup_PurchaseSmallShop_Gem)
 POPUP(UIPopup_PurchaseSmallShop_Item)
 
-// From now on, the popup closes as soon as the player has bought one of its packages.
+// Makes the popup close as soon as the player has bought one of its packages.
 void SmallShopPopup::Initialize() {
   Listen(PlayerDataChanged(PlayerTopic::Packages), [this] {
     for (const UIItem_Shop_Package* package : Owner().GetAllInTree<UIItem_Shop_Package>()) {

@@ -14,7 +14,7 @@ class UIPopup_PurchaseSmallShop_Crystal : public UIPopup<UIPopup_PurchaseSmallSh
 class UIPopup_PurchaseSmallShop_Energy : public UIPopup<UIPopup_PurchaseSmallShop_Energy, SmallShopPopup> {};
 class UIPopup_PurchaseSmallShop_Gem : public UIPopup<UIPopup_PurchaseSmallShop_Gem, SmallShopPopup> {};
 
-// This small shop also shows the player's crystals, which are otherwise hidden during a battle.
+// The small shop for items. It shows the player's crystals, because the battle screen hides them.
 class UIPopup_PurchaseSmallShop_Item : public UIPopup<UIPopup_PurchaseSmallShop_Item, SmallShopPopup> {
  public:
   void Initialize() override;

@@ -177,8 +177,8 @@ void UIPopup_StageSelect::ClaimAllChests() const {
       Claims::ClaimAchievement(QuestType::Stage, Function::GetStageLevel(CurrentSelectChapter, stage), chestKind);
 }
 
-// On the left, shows the best claimable chest of the stages before the selected one. On the right, shows the best one
-// of the stages after it.
+// On the left, shows the best chest that the player can claim in the stages before the selected stage. On the right,
+// shows the best chest from the stages after the selected stage.
 void UIPopup_StageSelect::ShowMarkersForClaimableChests() {
   const int currentStage = CurrentSelectStage();
   // 0: no chest, 1: the first of the chestKinds, and so on

@@ -70,8 +70,8 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   WIDGETS(UIChest, rewardItems)
   WIDGET(Object, go_ItemInfo)
   WIDGET(List, dropItemIngdInfiniteScroll)
-  // The markers for claimable chests on the left and right. Element 0 is the whole marker, elements 1 and 2 are its
-  // chest pictures.
+  // Two markers, which show that the player can claim chests in the stages to the left and to the right. In both lists,
+  // element 0 is the whole marker, and elements 1 and 2 are its chest pictures.
   WIDGETS(Object, go_StageReward_Prev)
   WIDGETS(Object, go_StageReward_Next)
   CLICKS(OnClick_Start, OnClick_Sweep, OnClick_Rule, OnClick_Prev, OnClick_Next)
