@@ -66,7 +66,7 @@ void Figures(benchmark::State& state) {
     Object& object = world.Root().AddChild("Figure");
     object.SetPosition({world.random.Float(-5, 5), world.random.Float(-9, 9)});
     object.SetDepth(object.Position().y);
-    object.Add<Figure>([&](Figure& figure) { figure.figure = pictures[i % 5]; });
+    object.Add<Figure>([&](Figure& figure) { figure.art = pictures[i % 5]; });
   }
   Measure(state, world);
 }
@@ -102,7 +102,7 @@ void FullestMoment(benchmark::State& state) {
     object.SetPosition(place);
     object.SetDepth(place.y);
     object.Add<Animator>([](Animator& animator) { animator.clipSet = "figure/monster"; });
-    object.Add<Figure>([&](Figure& f) { f.figure = figure; });
+    object.Add<Figure>([&](Figure& f) { f.art = figure; });
   };
   for (int i = 0; i < 220; ++i)
     add({world.random.Float(-4.5f, 4.5f), world.random.Float(-3.4f, 7)},

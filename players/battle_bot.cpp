@@ -34,7 +34,7 @@ void BattleBot::Play(InGameStage& stage) {
   });
   Listen(stage.Events.boxOpened, [&] {
     ++choiceCount_;
-    stage.Exp->GrantPrizesAndCloseBox();
+    stage.Exp->GrantHeroesAndSkillsAndCloseBox();
   });
 }
 

@@ -1,6 +1,5 @@
-// A bot that plays like a new player. It follows the tutorials: it taps where their hand
-// points. Without a tutorial, it chooses random cards in battles, closes popups, returns to the main page and starts
-// the next stage.
+// A bot that plays like a new player. It follows the tutorials: it taps where their hand points. Without a tutorial, it
+// chooses random cards in battles, closes popups, returns to the main page and starts the next stage.
 #pragma once
 
 #include <string>

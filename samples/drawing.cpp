@@ -32,7 +32,7 @@ SAMPLE(Drawing) {
   float x = -4;
   for (const Style& visualStyle : styles) {
     AddVisual<Figure>(root, {x, 6}, [&](Figure& figure) {
-      figure.figure = "figure/Knight";
+      figure.art = "figure/Knight";
       figure.size = 0.8f;
       figure.tint = visualStyle.tint, figure.flash = visualStyle.flash, figure.additive = visualStyle.additive;
     });

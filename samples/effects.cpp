@@ -40,7 +40,7 @@ class EffectShow : public Component {
     Object& target = Owner().AddChild("Target");
     target.SetPosition(position);
     target.SetDepth(position.y);
-    target.Add<Figure>([&](Figure& figure) { figure.figure = isHero ? "figure/Archer" : "figure/Normal_Slime_Green"; });
+    target.Add<Figure>([&](Figure& figure) { figure.art = isHero ? "figure/Archer" : "figure/Normal_Slime_Green"; });
     // The effect's height: above the head, at the center or at the feet.
     const bool isTop = type == EffectType::HitEffect_Debuff_Stun || type == EffectType::HitEffect_Debuff_Miss ||
                        type == EffectType::HitEffect_Debuff_ArmorReduction ||

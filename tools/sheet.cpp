@@ -119,7 +119,7 @@ int main(int count, char** arguments) {
         placed.corner + placed.picture->Size().Times({placed.picture->Pivot().x, 1 - placed.picture->Pivot().y});
     Object& object = world.Root().AddChild(placed.picture->Name());
     object.SetPosition(Vec2{feet.x, -feet.y} / 100);
-    figures.push_back(&object.Add<Figure>([&](Figure& figure) { figure.figure = placed.picture->Name(); }));
+    figures.push_back(&object.Add<Figure>([&](Figure& figure) { figure.art = placed.picture->Name(); }));
     ClipPlayer& player = object.Add<ClipPlayer>();
     player.Play(*clip);
     player.JumpTo(placed.time);

@@ -174,7 +174,7 @@ void BuildArt(World& world, const Options& options) {
   Object& object = world.Root().AddChild("Art");
   const std::optional<ArtFigure> figure = ComposeFigure(options.name);
   if (figure && figure->layers.size() > 1 && options.name.find('#') == std::string::npos) {
-    object.Add<Figure>([&](Figure& part) { part.figure = options.name; });
+    object.Add<Figure>([&](Figure& part) { part.art = options.name; });
     if (!options.clip.empty()) object.Add<ClipPlayer>([&](ClipPlayer& player) { player.clip = options.clip; });
   } else {
     object.Add<Sprite>([&](Sprite& sprite) { sprite.picture = options.name; });

@@ -12,20 +12,20 @@ COMPONENT(Effect_DamageText)
 COMPONENT(Effect_Money)
 
 void Effect_DamageText::Initialize() {
-  if (damageText) normalOrder_ = damageText->order;
+  if (damageText) normalDrawingOrder_ = damageText->order;
 }
 
-Effect_DamageText::RecentDamageTextCount& Effect_DamageText::GetRecentDamageTextCount(const World& world) {
-  RecentDamageTextCount& recentCount = GetOrCreateForWorld<RecentDamageTextCount>();
+Effect_DamageText::RecentDamageTexts& Effect_DamageText::GetRecentDamageTexts(const World& world) {
+  RecentDamageTexts& recentTexts = GetOrCreateForWorld<RecentDamageTexts>();
   const double currentTenthOfSecond = std::floor(world.time.real * 10);
-  const bool isNewTenthOfSecond = recentCount.tenthOfSecond != currentTenthOfSecond;
-  if (isNewTenthOfSecond) recentCount = {currentTenthOfSecond, 0};
-  return recentCount;
+  const bool isNewTenthOfSecond = recentTexts.tenthOfSecond != currentTenthOfSecond;
+  if (isNewTenthOfSecond) recentTexts = {currentTenthOfSecond, 0};
+  return recentTexts;
 }
 
 bool Effect_DamageText::HasTooManyNumbers(const World& world, bool isImportant) {
   const int maxNumbersPerTenth = isImportant ? 3 : 2;
-  return GetRecentDamageTextCount(world).count >= maxNumbersPerTenth;
+  return GetRecentDamageTexts(world).count >= maxNumbersPerTenth;
 }
 
 void Effect_DamageText::MoveToFreePosition(bool isCritical) {
@@ -56,13 +56,13 @@ void Effect_DamageText::MoveToFreePosition(bool isCritical) {
 }
 
 void Effect_DamageText::Generate(float damage, DamageType type, bool isCritical, bool isInstantDeath) {
-  ++GetRecentDamageTextCount(GetWorld()).count;
+  ++GetRecentDamageTexts(GetWorld()).count;
   if (!damageText) return;
   auto colorData = std::ranges::find(colors, type, &DamageColorData::Type);
   if (colorData == colors.end()) colorData = colors.begin();
   if (colorData != colors.end()) damageText->style.color = colorData->TextColor;
   damageText->SetText(isInstantDeath ? "Death" : fmt::format("{:.1f}", damage));
-  damageText->order = isCritical ? normalOrder_ + 1 : normalOrder_;
+  damageText->order = isCritical ? normalDrawingOrder_ + 1 : normalDrawingOrder_;
   MoveToFreePosition(isCritical);
   if (ClipPlayer* clipPlayer = isCritical ? Owner().Get<ClipPlayer>() : nullptr) clipPlayer->Play(criticalClip);
 }

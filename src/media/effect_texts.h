@@ -30,19 +30,19 @@ class Effect_DamageText : public Effect {
   void Initialize() override;
   void Generate(float damage, DamageType type, bool isCritical, bool isInstantDeath);
 
-  // Whether the game has already shown too many damage numbers in this tenth of a second. The limit is higher
-  // for important damage.
+  // Whether the game has already shown too many damage numbers in this tenth of a second. The limit is higher for
+  // important damage.
   static bool HasTooManyNumbers(const World& world, bool isImportant);
 
  private:
   // Counts the damage numbers that were shown in the current tenth of a second.
-  struct RecentDamageTextCount {
+  struct RecentDamageTexts {
     double tenthOfSecond = 0;  // how many tenths of a second have passed since the game started, in real time
     int count = 0;
   };
-  static RecentDamageTextCount& GetRecentDamageTextCount(const World& world);
+  static RecentDamageTexts& GetRecentDamageTexts(const World& world);
   void MoveToFreePosition(bool isCritical);
-  int normalOrder_ = 0;
+  int normalDrawingOrder_ = 0;
 };
 
 // Shows how much gold the player has received, such as "+12.3k".

@@ -31,8 +31,10 @@ bool CallIfSet(const std::function<bool()>& function, bool defaultValue) {
   return function ? function() : defaultValue;
 }
 
-bool IsSoundOfHero(const SoundData& data, CharacterType hero) {
-  return data.CharacterType.empty() ||
+bool IsCommonSound(const SoundData& data) { return data.CharacterType.empty(); }
+
+bool IsNeededForHero(const SoundData& data, CharacterType hero) {
+  return IsCommonSound(data) ||
          std::find(data.CharacterType.begin(), data.CharacterType.end(), hero) != data.CharacterType.end();
 }
 }  // namespace
@@ -75,13 +77,12 @@ void SoundManager::LoadAudio(GameStep gameStep, std::function<void()> onLoaded) 
   if (gameStep != gameStep_) {
     Clear();
     gameStep_ = gameStep;
-    constexpr CharacterType noHero = CharacterType::None;
     for (const SoundData& data : SoundsOf(gameStep))
-      if (IsSoundOfHero(data, noHero)) LoadSound(data);
+      if (IsCommonSound(data)) LoadSound(data);
     if (gameStep == GameStep::InGame)
       for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) LoadCharacterSound(hero);
   }
-  isSoundAllowed_ = true;
+  canPlaySounds_ = true;
   ActiveBGM();
   Log("Sound Load End : {}", Name(gameStep));
   if (onLoaded) onLoaded();
@@ -89,7 +90,7 @@ void SoundManager::LoadAudio(GameStep gameStep, std::function<void()> onLoaded) 
 
 void SoundManager::LoadCharacterSound(CharacterType characterType) {
   for (const SoundData& data : SoundsOf(GameStep::InGame))
-    if (IsSoundOfHero(data, characterType)) LoadSound(data);
+    if (IsNeededForHero(data, characterType)) LoadSound(data);
 }
 
 void SoundManager::LoadSound(const SoundData& data) {
@@ -97,7 +98,7 @@ void SoundManager::LoadSound(const SoundData& data) {
 }
 
 void SoundManager::Clear() {
-  isSoundAllowed_ = false;
+  canPlaySounds_ = false;
   StopBGM();
   std::erase_if(sources_, [](const Source& source) {
     const bool endsWithScene = source.clearOnLoadScene;
@@ -113,7 +114,7 @@ void SoundManager::Clear() {
 PlayingSound SoundManager::ActiveSound(SoundType soundType, bool clearOnLoadScene, float maxSeconds, bool ignoreMute) {
   if (soundType == SoundType::None || !IsInstance() || !UserDataManager::UserOptionData.SFX) return {};
   SoundManager& manager = *Instance();
-  if (!manager.isSoundAllowed_ && !ignoreMute) return {};
+  if (!manager.canPlaySounds_ && !ignoreMute) return {};
   const SoundData* data = manager.FindSound(soundType);
   if (!data && manager.gameStep_ != GameStep::None)
     LogError("the sounds of {} lack {}, so it is not played", Name(manager.gameStep_), Name(soundType));
@@ -129,7 +130,7 @@ PlayingSound SoundManager::ActiveSound(SoundType soundType, bool clearOnLoadScen
   Source source{.type = soundType,
                 .sound = {},
                 .clearOnLoadScene = clearOnLoadScene,
-                .remainingRepeats = std::max(data->RepeatCount, 1),
+                .remainingPlays = std::max(data->RepeatCount, 1),
                 .maxSeconds = std::max(maxSeconds, 0.f),
                 .endTime = 0};
   manager.Play(source, *data);
@@ -150,22 +151,22 @@ void SoundManager::OnUpdate(float) {
   if (!UserDataManager::UserOptionData.SFX) StopSounds();
   const Time& time = GetWorld().time;
   for (Source& source : sources_) {
-    const bool hasTimeLimit = source.maxSeconds > 0;
-    const double now = hasTimeLimit ? time.game : time.real;
+    const bool usesGameTime = source.maxSeconds > 0;
+    const double now = usesGameTime ? time.game : time.real;
     if (now < source.endTime) continue;
     source.sound.Stop();
-    if (const SoundData* data = --source.remainingRepeats > 0 ? FindSound(source.type) : nullptr)
+    if (const SoundData* data = --source.remainingPlays > 0 ? FindSound(source.type) : nullptr)
       Play(source, *data);
     else
-      source.remainingRepeats = 0;
+      source.remainingPlays = 0;
   }
-  std::erase_if(sources_, [](const Source& source) { return source.remainingRepeats <= 0; });
+  std::erase_if(sources_, [](const Source& source) { return source.remainingPlays <= 0; });
 }
 
 void SoundManager::OnPaused(bool paused) { SetSoundSystemPaused(paused); }
 
 void SoundManager::StopSFX(bool isStop) {
-  isSoundAllowed_ = !isStop;
+  canPlaySounds_ = !isStop;
   if (isStop) StopSounds();
 }
 

@@ -73,9 +73,9 @@ class SoundManager : public SceneSingleton<SoundManager> {
     SoundType type;
     PlayingSound sound;
     bool clearOnLoadScene;
-    int remainingRepeats;  // including the current repetition
-    float maxSeconds;      // game seconds after which each repetition is stopped; 0: each repetition plays to its end
-    double endTime;        // in game seconds if `maxSeconds` is above 0, otherwise in real seconds
+    int remainingPlays;  // including the current repetition
+    float maxSeconds;    // game seconds after which each repetition is stopped; 0: each repetition plays to its end
+    double endTime;      // in game seconds if `maxSeconds` is above 0, otherwise in real seconds
   };
   const std::vector<SoundData>& SoundsOf(GameStep gameStep) const;
   const SoundData* FindSound(SoundType soundType) const;
@@ -87,7 +87,7 @@ class SoundManager : public SceneSingleton<SoundManager> {
   SoundType SelectMusic() const;
 
   GameStep gameStep_ = GameStep::None;
-  bool isSoundAllowed_ = false;
+  bool canPlaySounds_ = false;
   std::map<SoundType, Sound> clips_;
   std::map<SoundType, double> lastStartTimes_;  // real seconds
   std::vector<Source> sources_;

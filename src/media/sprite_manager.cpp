@@ -101,13 +101,13 @@ void SpriteManager::GetProfileSprite(const std::string& profileId, Image& imageT
   const bool isAnimated = IsLegendHero(hero);
   const std::string figureFile = isAnimated ? GetCharacterSprite(hero, 1) : "";
   Object* animatedFigure = imageToChange.Owner().Find(figureName);
-  if (animatedFigure && animatedFigure->Get<FigureImage>()->figure != figureFile)
+  if (animatedFigure && animatedFigure->Get<FigureImage>()->art != figureFile)
     animatedFigure->Destroy(), animatedFigure = nullptr;
   if (isAnimated && !animatedFigure) {
     // Enlarges the figure, so that its head fills the whole picture.
     Object& newFigure = imageToChange.Owner().AddChild(figureName);
     newFigure.Add<Box>([](Box& box) { box.anchor = {{-0.158f, -0.46f}, {1.158f, 1.145f}}; });
-    newFigure.Add<FigureImage>([&](FigureImage& image) { image.figure = figureFile; });
+    newFigure.Add<FigureImage>([&](FigureImage& image) { image.art = figureFile; });
     newFigure.Add<Animator>([](Animator& animator) { animator.clipSet = "figure/hero"; });
     imageToChange.GetBox().clipsChildren = true;
     imageToChange.GetBox().MarkLayoutDirty();

@@ -90,7 +90,7 @@ std::string UpdateWeekAndMakeResponse() {
   return "1&&" + ToJson(record);
 }
 
-std::string MakeScoreResponseUnlessWeekIsOver(int weekOfScore, const BigInteger& score) {
+std::string RespondToSubmittedScore(int weekOfScore, const BigInteger& score) {
   constexpr const char* weekIsOverCode = "-1";
   const UserRiftData& rift = Rift();
   // The week in which the player won the points may have ended. If this week is unknown, `weekOfScore` is 0, and its
@@ -120,7 +120,7 @@ std::string LocalLeaderboards::HandleRequest(std::string_view endpoint, const Ht
   if (endpoint == "riftGetRankState") return UpdateWeekAndMakeResponse();
   if (endpoint == "riftCompleteRankReward") return HasUnclaimedResult() ? "1" : "0";
   if (endpoint == "riftUpdateScore")
-    return MakeScoreResponseUnlessWeekIsOver(ReadNumber(form, "weekNo").ToInt(), ReadNumber(form, "score"));
+    return RespondToSubmittedScore(ReadNumber(form, "weekNo").ToInt(), ReadNumber(form, "score"));
   if (endpoint == "riftGetMyRank") return MakeScoreResponse(EstimateRiftRank(riftPoints), riftPoints);
   if (endpoint == "riftGetRankListPage") return fmt::format("1&{}&{}", page.ToInt(), riftEntries);
   if (endpoint == "riftGetRankListCount") return "1&" + riftEntries;

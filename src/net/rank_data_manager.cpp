@@ -229,16 +229,16 @@ void RankDataManager::RequestScore(const std::string& endpointName, Http::Form f
 // ---- the rift's week ----
 
 void RankDataManager::RequestRiftGetWeekState(int weekNo, std::function<void(Outcome)> onResponse) {
-  if (Rift().UnsentPoint == 0) return RequestCurrentRiftWeek(weekNo, std::move(onResponse));
+  if (Rift().UnsentPoint == 0) return SendRiftWeekRequest(weekNo, std::move(onResponse));
   SendRiftPoints(
-      [this, weekNo, onResponse = std::move(onResponse)](RankScore) { RequestCurrentRiftWeek(weekNo, onResponse); });
+      [this, weekNo, onResponse = std::move(onResponse)](RankScore) { SendRiftWeekRequest(weekNo, onResponse); });
 }
 
-void RankDataManager::RequestCurrentRiftWeek(int weekNo, std::function<void(Outcome)> onResponse) {
+void RankDataManager::SendRiftWeekRequest(int weekNo, std::function<void(Outcome)> onResponse) {
   const auto onWeekResponse = [this, weekNo, claimCountAtRequest = rewardClaimCount_,
                                onResponse = std::move(onResponse)](ServerResponse response, bool) {
     // The response is out of date if the player has claimed rewards since the request.
-    if (rewardClaimCount_ != claimCountAtRequest) return RequestCurrentRiftWeek(weekNo, onResponse);
+    if (rewardClaimCount_ != claimCountAtRequest) return SendRiftWeekRequest(weekNo, onResponse);
     std::optional<RiftRankState> week =
         response.GetCode() == successCode ? ReadWeekAndSyncServerTime(response) : std::nullopt;
     // Ignores a new week during a battle, because the battle belongs to the old week.
@@ -307,8 +307,8 @@ Routine RankDataManager::SendRewardClaim(int weekNo, std::function<void(Outcome)
     isClaiming_ = false;
     const Outcome serverOutcome = response.GetOutcome();
     Outcome outcome = serverOutcome;
-    // While the game waited for the response, GrantClaimedRiftRewards may have granted the rewards by mail. Then
-    // the caller must not grant them again.
+    // While the game waited for the response, GrantClaimedRiftRewards may have granted the rewards by mail. Then the
+    // caller must not grant them again.
     const bool wereRewardsAlreadyMailed = currentState.prevWeekNo != weekNo;
     if (outcome == Outcome::Done && wereRewardsAlreadyMailed) outcome = Outcome::Refused;
     if (outcome == Outcome::Done) {
@@ -485,7 +485,7 @@ Routine RankDataManager::UploadProfileWhenAllowed() {
 
 // Reads the entries of a leaderboard. If it is the tower's leaderboard and the player is on it, also saves his rank and
 // his cleared floors.
-std::vector<UserRankInfo> RankDataManager::ReadEntriesAndSaveTowerRank(ServerResponse& response, bool isTower) {
+std::vector<UserRankInfo> RankDataManager::ReadEntriesAndSaveTowerProgress(ServerResponse& response, bool isTower) {
   constexpr int maxEntries = 200;
   std::vector<UserRankInfo> entries;
   const std::string playerKey = NorvaneService::GetUserIndex();
@@ -498,7 +498,8 @@ std::vector<UserRankInfo> RankDataManager::ReadEntriesAndSaveTowerRank(ServerRes
     const bool isPlayer = entry.userID == playerKey;
     entry.userInfo = isPlayer ? GetPlayerProfile() : ReadProfile(profile);
     if (isTower && isPlayer) {
-      RaiseTowerLevel(entry.score);
+      const BigInteger& clearedFloors = entry.score;
+      RaiseTowerLevel(clearedFloors);
       UserDataManager::UserInfinityData.SetInfinityTowerRank(entry.rank);
     }
     entries.push_back(std::move(entry));
@@ -513,7 +514,7 @@ void RankDataManager::RequestRankList(const std::string& endpointName, Http::For
                                                                                      bool isFromServer) {
     RankList list{.outcome = response.GetOutcome(), .isFromServer = isFromServer};
     if (hasPage) response.ReadInt();  // skips the number of the page
-    if (list.outcome == Outcome::Done) list.entries = ReadEntriesAndSaveTowerRank(response, isTower);
+    if (list.outcome == Outcome::Done) list.entries = ReadEntriesAndSaveTowerProgress(response, isTower);
     onResponse(std::move(list));
   };
   SendRankRequest(endpointName, std::move(form), onListResponse, listCacheSeconds);

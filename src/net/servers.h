@@ -14,8 +14,8 @@
 //   ServerResponse response = co_await result;
 //
 // The settings contain the addresses of the servers (game_settings.h). Without an address nothing is sent, and
-// `localLeaderboardServer` responds to requests for leaderboards. Neither addresses nor the content of requests
-// are logged.
+// `localLeaderboardServer` responds to requests for leaderboards. Neither addresses nor the content of requests are
+// logged.
 //
 // A request may reach the server late, after newer requests. Such a request must not change anything. So before the
 // game changes a save, a device or an account on a server, it requests the present state. The response contains the

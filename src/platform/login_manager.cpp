@@ -233,9 +233,9 @@ Routine PlatformLoginManager::RunSaveConflictCheck(Callback callback) {
   SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, deviceResponse);
   ServerResponse response = co_await deviceResponse;
   const Device activeDevice(response);
-  hasNoOtherDevice_ = activeDevice.hasResponse && (activeDevice.isThisDevice || !activeDevice.exists);
-  if (!activeDevice.hasResponse || (activeDevice.isThisDevice && cloud.HasSeenLatestServerSave())) {
-    callback(activeDevice.hasResponse ? SaveConflictResult::Done : SaveConflictResult::NoResponse);
+  hasNoOtherDevice_ = activeDevice.isKnown && (activeDevice.isThisDevice || !activeDevice.exists);
+  if (!activeDevice.isKnown || (activeDevice.isThisDevice && cloud.HasSeenLatestServerSave())) {
+    callback(activeDevice.isKnown ? SaveConflictResult::Done : SaveConflictResult::NoResponse);
     co_return;
   }
   Future<LoadedSave> loadResult;
@@ -274,7 +274,7 @@ Routine PlatformLoginManager::ActivateThisDevice(std::function<void(Outcome)> on
   SendRequest("getGameEnv", {{"userID", encodedPlayerKey}}, deviceResponse);
   ServerResponse response = co_await deviceResponse;
   const Device activeDevice(response);
-  if (!activeDevice.hasResponse) {
+  if (!activeDevice.isKnown) {
     onResponse(Outcome::NoResponse);
     co_return;
   }
@@ -344,7 +344,7 @@ Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave 
     ClosePopup("UIPopup_NormalLoading");
     if (uploadOutcome.Get() == Outcome::Done) {
       SendLog("LoadSaveData Select Data Local Complete");
-      UserDataSaveCloud::MarkSaveAsKnown(otherSave.hash, otherSave.save->saveCount);
+      UserDataSaveCloud::RememberSeenSave(otherSave.hash, otherSave.save->saveCount);
       result = SaveConflictResult::Done;
     } else {
       SendLog("LoadSaveData Error the server hasn't accepted the save");
@@ -441,7 +441,7 @@ Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std
     if (fileSave.save && fileSave.save->userkey == owner) otherSave = std::move(fileSave);
   }
   Future<SaveConflictResult> choiceResult;
-  if (otherSave.save && UserDataSaveCloud::IsSaveKnownOnThisDevice(otherSave)) {
+  if (otherSave.save && UserDataSaveCloud::HasThisDeviceSeenSave(otherSave)) {
     // The player has already rejected this save, so he isn't asked again.
     choiceResult(SaveConflictResult::Done);
   } else if (otherSave.save) {
@@ -511,7 +511,7 @@ Routine PlatformLoginManager::Delete(std::function<void(Outcome)> callback) {
     SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, deviceResponse);
     ServerResponse response = co_await deviceResponse;
     const Device activeDevice(response);
-    if (activeDevice.hasResponse) {
+    if (activeDevice.isKnown) {
       KeyValueStore::Get().SetText(deletionEntry, NorvaneService::GetUserIndex());
       KeyValueStore::Get().FlushInBackground();
       SendRequest("deletePlatformUserID",
@@ -519,7 +519,7 @@ Routine PlatformLoginManager::Delete(std::function<void(Outcome)> callback) {
                   deleteResponse);
       co_await deleteResponse;
     }
-    outcome = activeDevice.hasResponse ? deleteResponse.Get().GetOutcome() : Outcome::NoResponse;
+    outcome = activeDevice.isKnown ? deleteResponse.Get().GetOutcome() : Outcome::NoResponse;
     if (outcome != Outcome::Done) logFailure("Fail_01");
   }
   if (outcome == Outcome::Done && !UserDataSaveCloud::ResetDataPlatform()) {

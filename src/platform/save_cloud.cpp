@@ -30,8 +30,9 @@ namespace {
 constexpr const char* snapshotFileName = "kelvaro_save";
 // Names of entries in KeyValueStore. Don't change them: the devices of players already contain these entries.
 constexpr const char *deviceKeyEntry = "UniqueDeviceKey", *computerAndFolderHashEntry = "UniqueDevicePlace",
-                     *knownSaveHashesEntry = "UserDataServerMarks", *lastOwnSaveCountEntry = "UserDataServerCount",
-                     *highestKnownSaveCountEntry = "UserDataServerKnownCount";
+                     *seenSaveHashesEntry = "UserDataServerMarks",
+                     *lastSaveCountOfThisDeviceEntry = "UserDataServerCount",
+                     *highestSeenSaveCountEntry = "UserDataServerKnownCount";
 constexpr size_t hashLength = 16, maxSaveHashes = 8, maxSaveBytes = 8 << 20;
 
 // Returns a text such as "2026-07-17 18:40:00".
@@ -64,8 +65,9 @@ std::vector<UserDataServerInfo> GetSavePartsForSnapshot() {
 }
 
 // Returns the highest `saveCount` of all snapshots that this device has uploaded or loaded.
-int64_t GetHighestKnownSaveCount() {
-  return KeyValueStore::Get().GetInt(highestKnownSaveCountEntry, KeyValueStore::Get().GetInt(lastOwnSaveCountEntry));
+int64_t GetHighestSeenSaveCount() {
+  return KeyValueStore::Get().GetInt(highestSeenSaveCountEntry,
+                                     KeyValueStore::Get().GetInt(lastSaveCountOfThisDeviceEntry));
 }
 
 HttpFile MakeUploadFile(const std::string& bytes) { return {"saveFile2", NorvaneService::GetEncodedUserKey(), bytes}; }
@@ -94,8 +96,8 @@ Device::Device(ServerResponse response) {
   if (hasFields) response.ReadText();  // skips the game's version
   const std::string device = hasFields ? response.ReadText() : "";
   if (hasFields && response.HasMoreFields()) nextSequenceNumber = response.ReadBigInteger().ToString();
-  hasResponse = response.IsValid();
-  exists &= hasResponse;
+  isKnown = response.IsValid();
+  exists &= isKnown;
   isThisDevice = exists && platform == GetPlatform() && device == GetKey();
 }
 
@@ -148,7 +150,7 @@ void UserDataSaveCloud::Initialize() {
   // A device without a save counts as a new device, so that the player can load the server's snapshot.
   GameCallbacks::Get().OnNewSave = [] {
     KeyValueStore::Get().Remove(deviceKeyEntry);
-    KeyValueStore::Get().Remove(knownSaveHashesEntry);
+    KeyValueStore::Get().Remove(seenSaveHashesEntry);
   };
 }
 
@@ -157,9 +159,10 @@ void UserDataSaveCloud::Initialize() {
 // Makes a snapshot of the save. Returns nothing if the save is empty or can't be encrypted.
 std::optional<UserDataSaveCloud::SaveSnapshot> UserDataSaveCloud::MakeSnapshot() {
   using namespace GameSettings;
-  const bool hasEncryptionKey = HasValidKeyLength(saveServerKey) || HasValidKeyLength(copyKey);
+  const auto& backupFileKey = copyKey;
+  const bool hasEncryptionKey = HasValidKeyLength(saveServerKey) || HasValidKeyLength(backupFileKey);
   if (!hasEncryptionKey) {
-    const bool isKeyCreated = Settings::Get().AddMissingSetting(copyKey.name, ToBase64(GenerateRandomBytes(24)));
+    const bool isKeyCreated = Settings::Get().AddMissingSetting(backupFileKey.name, ToBase64(GenerateRandomBytes(24)));
     if (!isKeyCreated) return {};
   }
   SaveSnapshot snapshot{.data = UserDataServer::DescribeLocalSave()};
@@ -171,10 +174,10 @@ std::optional<UserDataSaveCloud::SaveSnapshot> UserDataSaveCloud::MakeSnapshot()
   snapshot.contentHash = GetSha256Hex(content);
 
   // The latest snapshot has the highest `saveCount`.
-  const int64_t maxKnownSaveCount = std::max(KeyValueStore::Get().GetInt(lastOwnSaveCountEntry),
-                                             KeyValueStore::Get().GetInt(highestKnownSaveCountEntry));
-  data.saveCount = int(maxKnownSaveCount + 1);
-  KeyValueStore::Get().SetInt(lastOwnSaveCountEntry, data.saveCount);
+  const int64_t highestSaveCount = std::max(KeyValueStore::Get().GetInt(lastSaveCountOfThisDeviceEntry),
+                                            KeyValueStore::Get().GetInt(highestSeenSaveCountEntry));
+  data.saveCount = int(highestSaveCount + 1);
+  KeyValueStore::Get().SetInt(lastSaveCountOfThisDeviceEntry, data.saveCount);
   KeyValueStore::Get().FlushInBackground();
   snapshot.bytes = Gzip(ToJson(data));
   return snapshot;
@@ -320,16 +323,16 @@ Routine UserDataSaveCloud::Upload(UploadPurpose purpose, bool mustReplace, std::
     CheckServerHasNoNewSave(serverSave, activeDevice.isThisDevice);
   }
   const bool canReplace =
-      mustReplace ? activeDevice.hasResponse
+      mustReplace ? activeDevice.isKnown
                   : CanUpload() && (!isForDevices || (activeDevice.isThisDevice && hasSeenLatestServerSave_));
   // Another player's save may have been loaded during the requests.
   const bool isSamePlayer = player == NorvaneService::GetUserIndex();
   const std::optional<SaveSnapshot> snapshot = canReplace && isSamePlayer ? MakeSnapshot() : std::nullopt;
   if (!snapshot) {
-    callback(activeDevice.hasResponse ? Outcome::Refused : Outcome::NoResponse);
+    callback(activeDevice.isKnown ? Outcome::Refused : Outcome::NoResponse);
     co_return;
   }
-  if (isForDevices) MarkSaveAsKnown(GetSha256Hex(snapshot->bytes).substr(0, hashLength), snapshot->data.saveCount);
+  if (isForDevices) RememberSeenSave(GetSha256Hex(snapshot->bytes).substr(0, hashLength), snapshot->data.saveCount);
   Future<ServerResponse> uploadResponse;
   SendRequest("saveUserData", MakeUploadForm(snapshot->bytes, purpose, activeDevice.nextSequenceNumber), uploadResponse,
               MakeUploadFile(snapshot->bytes));
@@ -362,7 +365,7 @@ void UserDataSaveCloud::UploadBeforeExit() {
   const Device activeDevice(
       SendRequestAndWait("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, timeoutSeconds));
   if (!activeDevice.isThisDevice) return;
-  MarkSaveAsKnown(GetSha256Hex(snapshot->bytes).substr(0, hashLength), snapshot->data.saveCount);
+  RememberSeenSave(GetSha256Hex(snapshot->bytes).substr(0, hashLength), snapshot->data.saveCount);
   const float remainingSeconds = timeoutSeconds - std::chrono::duration<float>(Clock::now() - startTime).count();
   const ServerResponse response = SendRequestAndWait(
       "saveUserData", MakeUploadForm(snapshot->bytes, UploadPurpose::OtherDevices, activeDevice.nextSequenceNumber),
@@ -383,25 +386,25 @@ void UserDataSaveCloud::OnUpdate(float) {
 
 bool UserDataSaveCloud::ApplySave(const LoadedSave& loadedSave) {
   if (!loadedSave.save || !UserDataManager::Instance()->SetAllData(loadedSave.save->dataList)) return false;
-  KeyValueStore::Get().Remove(knownSaveHashesEntry);
+  KeyValueStore::Get().Remove(seenSaveHashesEntry);
   const bool isFromFile = loadedSave.hash.empty();
   constexpr int unknownCount = 0;
-  MarkSaveAsKnown(loadedSave.hash, isFromFile ? unknownCount : loadedSave.save->saveCount);
+  RememberSeenSave(loadedSave.hash, isFromFile ? unknownCount : loadedSave.save->saveCount);
   // The device that made the loaded save may have uploaded a newer snapshot.
   if (IsInstance()) Instance()->hasSeenLatestServerSave_ = false;
   NorvaneService::SetUserIndex(loadedSave.save->userkey);
   return true;
 }
 
-void UserDataSaveCloud::MarkSaveAsKnown(const std::string& hash, int saveCount) {
-  KeyValueStore::Get().SetInt(highestKnownSaveCountEntry, std::max<int64_t>(GetHighestKnownSaveCount(), saveCount));
-  const std::string joinedHashes = hash + KeyValueStore::Get().GetText(knownSaveHashesEntry);
-  KeyValueStore::Get().SetText(knownSaveHashesEntry, joinedHashes.substr(0, maxSaveHashes * hashLength));
+void UserDataSaveCloud::RememberSeenSave(const std::string& hash, int saveCount) {
+  KeyValueStore::Get().SetInt(highestSeenSaveCountEntry, std::max<int64_t>(GetHighestSeenSaveCount(), saveCount));
+  const std::string joinedHashes = hash + KeyValueStore::Get().GetText(seenSaveHashesEntry);
+  KeyValueStore::Get().SetText(seenSaveHashesEntry, joinedHashes.substr(0, maxSaveHashes * hashLength));
   KeyValueStore::Get().FlushInBackground();
 }
 
-bool UserDataSaveCloud::IsSaveKnownOnThisDevice(const LoadedSave& loadedSave) {
-  const std::string joinedHashes = KeyValueStore::Get().GetText(knownSaveHashesEntry);
+bool UserDataSaveCloud::HasThisDeviceSeenSave(const LoadedSave& loadedSave) {
+  const std::string joinedHashes = KeyValueStore::Get().GetText(seenSaveHashesEntry);
   for (size_t position = 0; position < joinedHashes.size(); position += hashLength)
     if (joinedHashes.compare(position, hashLength, loadedSave.hash) == 0) return true;
   return false;
@@ -410,8 +413,8 @@ bool UserDataSaveCloud::IsSaveKnownOnThisDevice(const LoadedSave& loadedSave) {
 bool UserDataSaveCloud::CheckServerHasNoNewSave(const LoadedSave& serverSave, bool isActiveDevice) {
   const bool isServerEmpty = serverSave.outcome == Outcome::Done && !serverSave.save;
   const bool isOldSnapshot = serverSave.outcome == Outcome::Done && serverSave.save && isActiveDevice &&
-                             serverSave.save->saveCount <= GetHighestKnownSaveCount();
-  const bool hasNothingNew = IsSaveKnownOnThisDevice(serverSave) || isServerEmpty || isOldSnapshot;
+                             serverSave.save->saveCount <= GetHighestSeenSaveCount();
+  const bool hasNothingNew = HasThisDeviceSeenSave(serverSave) || isServerEmpty || isOldSnapshot;
   hasSeenLatestServerSave_ |= hasNothingNew;
   return hasNothingNew;
 }

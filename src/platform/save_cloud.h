@@ -44,7 +44,7 @@ struct LoadedSave {
 // The active device of a player. His other devices can't upload saves.
 struct Device {
   explicit Device(ServerResponse response);  // the response to the request "getGameEnv"
-  bool hasResponse = false;                  // if false, the other fields are unknown
+  bool isKnown = false;                      // if false, the other fields are unknown
   bool exists = false, isThisDevice = false;
   // The next request that changes the save or the active device must contain this number (see servers.h).
   std::string nextSequenceNumber;
@@ -88,8 +88,8 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   // can't be used, this returns false and changes nothing.
   static bool ApplySave(const LoadedSave& loadedSave);
   // Returns whether the snapshot was already uploaded, loaded or rejected on this device.
-  static bool IsSaveKnownOnThisDevice(const LoadedSave& loadedSave);
-  static void MarkSaveAsKnown(const std::string& hash, int saveCount);
+  static bool HasThisDeviceSeenSave(const LoadedSave& loadedSave);
+  static void RememberSeenSave(const std::string& hash, int saveCount);
   // Returns false if the server's snapshot may contain newer progress. This device can't upload snapshots before this
   // function has returned true.
   bool CheckServerHasNoNewSave(const LoadedSave& serverSave, bool isActiveDevice);

@@ -76,7 +76,7 @@ void CustomerController::SetPlace(CustomerState startState) {
   const bool mustSit = startState == Order || startState == WaitFood || startState == EatFood;
   if (mustSit && freeSeat) {
     OrderSeat = freeSeat;
-    SetTarget(freeSeat, withoutWalking);
+    SetTarget(freeSeat, onlyReserve);
     freeSeat->ArriveNPC(*this);  // sets the state Order
     if (startState == Order) return;
     stage.Staff.DeregistOrder(*freeSeat);

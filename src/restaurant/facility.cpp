@@ -34,7 +34,7 @@ void FacilityObject::Initialize() {
   for (int seat = 0; seat < int(dishSprites_.size()); ++seat) SetFood(seat, CurrencyType::None);
   const bool isAlwaysBuilt = facilityType == FacilityType::StaffWait || facilityType == FacilityType::Entrance;
   if (isAlwaysBuilt) OutGameStage::Instance()->Interact.AddInteractObjects(*this);
-  UpdateChildVisibility();
+  ApplyBuildState();
 }
 
 void FacilityObject::Clear() {
@@ -60,12 +60,12 @@ void FacilityObject::Upgrade() {
 
 void FacilityObject::UpdateLevel() {
   Lv = UserDataManager::UserRestaurantData.GetOpenFacilityLevel(facilityType, facilityNo);
-  UpdateChildVisibility();
+  ApplyBuildState();
 }
 
 void FacilityObject::CheckArea(bool openArea) {
   OpenArea = openArea;
-  UpdateChildVisibility();
+  ApplyBuildState();
 }
 
 bool FacilityObject::HasUpgrade() const {
@@ -79,7 +79,7 @@ const std::string& FacilityObject::FacilitySprite() const {
   return levelSprite ? levelSprite->picture : noPicture;
 }
 
-void FacilityObject::UpdateChildVisibility() {
+void FacilityObject::ApplyBuildState() {
   const auto setChildShown = [this](std::string_view childName, bool isShown) {
     if (Object* child = Owner().Find(childName)) child->SetActive(isShown);
   };

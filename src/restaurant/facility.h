@@ -56,7 +56,7 @@ class FacilityObject : public Component {
 
  private:
   void UpdateLevel();
-  void UpdateChildVisibility();
+  void ApplyBuildState();
   std::vector<InteractObject*> spots_;
   std::vector<Sprite*> dishSprites_;  // the dish in front of each seat
   Handle<Effect_Money_Tip> tipEffect_;

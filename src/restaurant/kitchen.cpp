@@ -58,7 +58,7 @@ void OutGameStaffController::Initialize(OutGameStage& stage) {
 }
 
 void OutGameStaffController::Clear() {
-  seatsWithOrder_.clear();
+  seatsWaitingToOrder_.clear();
   idleStaff_.clear();
   staff_.clear();
   pool_.Clear();
@@ -74,7 +74,7 @@ void OutGameStaffController::GenerateStaff(const FacilityObject* facility) {
     if (!spot) spot = stage_->Interact.GetBlankInteractObject(FacilityType::StaffWait, forStaff);
     StaffController* staff = pool_.Generate(spot ? spot->Owner().WorldPosition() : Vec2(), hero);
     if (!staff) return;
-    staff->SetTarget(spot, NPCController::withoutWalking);
+    staff->SetTarget(spot, NPCController::onlyReserve);
     staff_[slot] = staff;
     return;
   }
@@ -100,20 +100,20 @@ void OutGameStaffController::OpenRestaurant(std::vector<CustomerController*> wai
 }
 
 void OutGameStaffController::Update() {
-  if (seatsWithOrder_.empty() || idleStaff_.empty()) return;
+  if (seatsWaitingToOrder_.empty() || idleStaff_.empty()) return;
   const CurrencyType food = stage_->IngredientStock.GetCraftableRandomFoods();
   if (food == CurrencyType::None) return;
   stage_->IngredientStock.AddPreoccupation(Function::GetIngredient(food));
   StaffController& staff = *GetRandom().Pick(idleStaff_);
   std::erase(idleStaff_, &staff);
-  InteractObject_Seat& seat = *GetRandom().Pick(seatsWithOrder_);
+  InteractObject_Seat& seat = *GetRandom().Pick(seatsWaitingToOrder_);
   DeregistOrder(seat);
-  staff.TakeOrder(seat, food);
+  staff.GoToTakeOrder(seat, food);
 }
 
 void OutGameStaffController::RegistWaitStaff(StaffController& staff) { AddIfMissing(idleStaff_, &staff); }
 
-void OutGameStaffController::RegistOrder(InteractObject_Seat& seat) { AddIfMissing(seatsWithOrder_, &seat); }
+void OutGameStaffController::RegistOrder(InteractObject_Seat& seat) { AddIfMissing(seatsWaitingToOrder_, &seat); }
 
 StaffController* OutGameStaffController::GetRandomStaff() const {
   if (staff_.empty()) return nullptr;

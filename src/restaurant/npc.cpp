@@ -63,7 +63,7 @@ void NPCController::Appear(Vec2 position, std::string_view figureName) {
   animator_->SetIntParameter("State", int(state_));
 }
 
-void NPCController::SetFigure(std::string_view figureName) { figure_->SetFigure(figureName); }
+void NPCController::SetFigure(std::string_view figureName) { figure_->SetArt(figureName); }
 
 void NPCController::SetState(NPCState state) {
   if (state == state_) return;

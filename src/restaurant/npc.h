@@ -33,7 +33,7 @@ class NPCController : public PoolItem {
 
   // ---- positions ----
   // Values of `mustWalk` in SetTarget.
-  static constexpr bool byWalking = true, withoutWalking = false;
+  static constexpr bool byWalking = true, onlyReserve = false;
   // Frees the previous spot, and reserves `spot`. If `mustWalk` is true, the guest or cook walks to `spot`.
   void SetTarget(InteractObject* spot, bool mustWalk);
   void TeleportTo(Vec2 position);  // without a walk

@@ -104,7 +104,7 @@ class OutGameStaffController {
   void Update();                                 // called in each frame: assigns a waiting order to an idle cook
   void RegistWaitStaff(StaffController& staff);  // called when a cook can take an order
   void RegistOrder(InteractObject_Seat& seat);   // called when a guest has ordered
-  void DeregistOrder(InteractObject_Seat& seat) { std::erase(seatsWithOrder_, &seat); }
+  void DeregistOrder(InteractObject_Seat& seat) { std::erase(seatsWaitingToOrder_, &seat); }
   void SwapStaff();  // called when the deck has changed: the new heroes take over the work of the old heroes
   StaffController* GetRandomStaff() const;
   int StaffCount() const { return int(staff_.size()); }
@@ -115,7 +115,7 @@ class OutGameStaffController {
   PoolList<StaffController> pool_;
   std::map<int, StaffController*> staff_;  // by slot of the deck
   std::vector<StaffController*> idleStaff_;
-  std::vector<InteractObject_Seat*> seatsWithOrder_;  // guests whose order no cook has taken yet
+  std::vector<InteractObject_Seat*> seatsWaitingToOrder_;  // guests whose order no cook has taken yet
 };
 
 // Tells menus where the player has tapped in the restaurant.

@@ -31,7 +31,7 @@ void StaffController::SwapCharacterType(::CharacterType hero) {
   SetFigure("figure/" + Name(hero));
 }
 
-void StaffController::TakeOrder(InteractObject_Seat& seat, CurrencyType food) {
+void StaffController::GoToTakeOrder(InteractObject_Seat& seat, CurrencyType food) {
   OrderSeat = &seat;
   seat.Customer->SelectedFoodID = food;
   State = MoveToOrder;
@@ -40,7 +40,7 @@ void StaffController::TakeOrder(InteractObject_Seat& seat, CurrencyType food) {
 
 void StaffController::SetPlace(InteractObject_Seat& seatWithOrder) {
   OrderSeat = &seatWithOrder;
-  SetTarget(&seatWithOrder, withoutWalking);
+  SetTarget(&seatWithOrder, onlyReserve);
   SetStaffState(MoveToCook);
 }
 

@@ -16,7 +16,7 @@ class StaffController : public NPCController {
   void Clear() override;
   StaffController* AsStaff() override { return this; }
 
-  void TakeOrder(InteractObject_Seat& seat, CurrencyType food);
+  void GoToTakeOrder(InteractObject_Seat& seat, CurrencyType food);
   // Called when the restaurant opens. The cook starts with the order of `seatWithOrder`.
   void SetPlace(InteractObject_Seat& seatWithOrder);
   void ArriveTarget();

@@ -115,8 +115,8 @@ float Table_InGameStage::GetStageLevelExp(int level) const {
   if (firstHigherRow == expByLevel_.begin()) return 0;
   const auto& [rowLevel, exp] = *std::prev(firstHigherRow);
   const bool isExactRow = rowLevel == level;
-  const bool areNormalStageLevels = level >= 1 && rowLevel >= 1;
-  return isExactRow || areNormalStageLevels ? exp : 0;
+  const bool canUseLowerRow = level >= 1 && rowLevel >= 1;
+  return isExactRow || canUseLowerRow ? exp : 0;
 }
 
 const InGameStageDropInfoData* Table_InGameStage::GetStageDropInfoData(int chapter, int stage) const {

@@ -42,7 +42,7 @@ Routine RunDungeonTutorial(TutorialRunner& tutorial) {
   UIPopup_Dungeon* popup = UIPopup_Dungeon::Instance();
   if (!popup) co_return;
   tutorial.LogProgress();
-  co_await tutorial.HighlightButtonUntilTapped(popup->ButtonEnter(), GuideText(3));
+  co_await tutorial.HighlightButtonAndWaitForTap(popup->ButtonEnter(), GuideText(3));
 }
 
 // ---- the rift ----
@@ -62,7 +62,7 @@ Routine RunRiftTutorial(TutorialRunner& tutorial) {
   tutorial.LogProgress();
   if (!UIPopup_SpicyRift::GetActive()) co_return;
   tutorial.LogProgress();
-  co_await tutorial.HighlightButtonUntilTapped(UIPopup_SpicyRift::Instance()->ButtonEnter(), GuideText(4));
+  co_await tutorial.HighlightButtonAndWaitForTap(UIPopup_SpicyRift::Instance()->ButtonEnter(), GuideText(4));
 }
 
 // ---- the tower ----

@@ -107,8 +107,8 @@ Routine RunChapterTutorial(TutorialRunner& tutorial) {
   tutorial.LogProgress();
   co_await tutorial.HighlightUntil(&chapterItem->Owner(), GuideText(2), IsChapterInfoOpen);
   if (UIPopup_ChapterSelect::GetActive())
-    co_await tutorial.HighlightButtonUntilTapped(UIPopup_ChapterSelect::Instance()->Info().Button_Enable(),
-                                                 noGuideText);
+    co_await tutorial.HighlightButtonAndWaitForTap(UIPopup_ChapterSelect::Instance()->Info().Button_Enable(),
+                                                   noGuideText);
 }
 }  // namespace
 

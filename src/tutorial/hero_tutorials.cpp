@@ -91,7 +91,7 @@ Routine RunEquipTutorial(TutorialRunner& tutorial) {
   UIOutGame_MainButton* start = UIOutGame_MenuPage_Main::Instance()->Button(MainPageButtonKind::GameStart);
   co_await tutorial.HighlightUntil(start ? &start->Owner() : nullptr, noGuideText, IsOpen<UIPopup_StageSelect>);
   tutorial.LogProgress();
-  co_await tutorial.HighlightButtonUntilTapped(UIPopup_StageSelect::Instance()->StartButton(), GuideText(6));
+  co_await tutorial.HighlightButtonAndWaitForTap(UIPopup_StageSelect::Instance()->StartButton(), GuideText(6));
 }
 
 // ---- the audition ----

@@ -82,7 +82,7 @@ void ShowOffer(const std::string& shopID) {
 
 // Returns the key under which a postponed offer is saved in ShopRefillTime.
 std::string PostponedOfferKey(const std::string& shopID) { return std::string(queuedOfferKeyPrefix) + shopID; }
-// Saves an offer, so that TryShowPostponedOffer shows it later. Ignores packages without a time limit.
+// Saves an offer, so that TryShowPostponedPackageOffer shows it later. Ignores packages without a time limit.
 void PostponeOffer(const std::string& shopID) {
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
   const bool isLimitedTimeOffer = package && package->Period > 0;
@@ -234,7 +234,7 @@ void CheckPackage_HeroGrowth_NewHero(CharacterType hero) {
 }
 
 // Shows a postponed offer, unless the player has just seen a tutorial or a new feature.
-void TryShowPostponedOffer() {
+void TryShowPostponedPackageOffer() {
   const bool canShowPostponedOffer = !TutorialManager::Instance()->HasShownNewFeature() && CanShowOffer() &&
                                      IsHeroTutorialDone() && IsOnPage<MenuType::Main>() &&
                                      HasTimerExpired(offerCooldownKey);
@@ -251,7 +251,7 @@ void TryShowPostponedOffer() {
   if (!chosenShopID.empty()) ShowOffer(chosenShopID);
 }
 
-void PostponeShownOffer() {
+void PostponeShownPackageOffer() {
   if (const UIPopup_PackageRecommend* openOffer = UIPopup_PackageRecommend::Instance())
     PostponeOffer(openOffer->ShopID);
 }

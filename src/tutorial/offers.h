@@ -26,8 +26,9 @@ void CheckPackage_HeroRecruit_Bell();                      // offers a package i
 void CheckPackage_HeroGrowth_NewHero(CharacterType hero);  // offers a package with cards of a new hero
 
 // Shows one of the postponed offers, and forgets the others.
-void TryShowPostponedOffer();
-void PostponeShownOffer();  // called before the game closes all popups; if an offer is open, it is shown again later
+void TryShowPostponedPackageOffer();
+// Called before the game closes all popups. If an offer is open, it is shown again later.
+void PostponeShownPackageOffer();
 
 // Called when the player lacks stones, or tickets for a dungeon.
 void CheckPackage_Stone();

@@ -29,11 +29,11 @@ constexpr Check allChecks[] = {
     CheckTutorial_OpenChapter,      CheckTutorial_OpenDungeon,
     CheckTutorial_OpenRift,         CheckTutorial_OpenInfinityTower,
     CheckTutorial_OpenSpecialItem,  CheckTutorial_Tip,
-    CheckTutorial_OutGameSpeedUp,   TryShowPostponedOffer,
+    CheckTutorial_OutGameSpeedUp,   TryShowPostponedPackageOffer,
 };
 
 // The checks that run after allChecks, but only once per visit to the restaurant.
-constexpr Check offerChecks[] = {
+constexpr Check packageOfferChecks[] = {
     CheckPackage_Starter,
     CheckPackage_Growth,
     CheckPackage_RemoveAds,
@@ -103,8 +103,8 @@ void TutorialManager::Initialize() {
 
 void TutorialManager::CheckOnEnterOutGamePage(bool onStart) {
   const bool mustRunAllChecks = onStart || (mustRunAllChecksOnMainPage_ && IsOnMainPage());
-  if (!checkRoutine_.IsRunning()) {
-    checkRoutine_ = Start(SequenceOnEnterOutGamePage(mustRunAllChecks));
+  if (!tutorialAndOfferChecks_.IsRunning()) {
+    tutorialAndOfferChecks_ = Start(SequenceOnEnterOutGamePage(mustRunAllChecks));
   } else if (mustRunAllChecks) {
     mustRestartWithAllChecks_ = true;
     areTutorialChecksDone_ = false;
@@ -119,11 +119,11 @@ Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
     size_t nextCheckIndex = 0;
     if (onStart) mustRunAllChecksOnMainPage_ = false;
     const auto isFinished = [&] {
-      return mustRestartWithAllChecks_ ||
-             (nextCheckIndex == checks.size() && (!onStart || nextOfferCheckIndex_ == std::size(offerChecks)));
+      return mustRestartWithAllChecks_ || (nextCheckIndex == checks.size() &&
+                                           (!onStart || nextPackageOfferCheckIndex_ == std::size(packageOfferChecks)));
     };
     const auto isOfferNext = [&] {
-      return nextCheckIndex == checks.size() || checks[nextCheckIndex] == TryShowPostponedOffer;
+      return nextCheckIndex == checks.size() || checks[nextCheckIndex] == TryShowPostponedPackageOffer;
     };
     areTutorialChecksDone_ = false;
     while (!isFinished()) {
@@ -134,12 +134,13 @@ Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
       // player has just requested.
       while (!isFinished() && !IsBusy() && areTutorialChecksDone_ == isOfferNext()) {
         mustRunAllChecksOnMainPage_ |= onStart && !IsOnMainPage();
-        nextCheckIndex < checks.size() ? checks[nextCheckIndex++]() : offerChecks[nextOfferCheckIndex_++]();
+        nextCheckIndex < checks.size() ? checks[nextCheckIndex++]()
+                                       : packageOfferChecks[nextPackageOfferCheckIndex_++]();
         hasShownNewFeature_ |= IsBusy() && !IsPopupOpen("UIPopup_PackageRecommend");
       }
       // After the popup that asks for a rating, skips all other tutorials and offers.
       if (CurrentType() == TutorialType::Review)
-        nextCheckIndex = checks.size(), nextOfferCheckIndex_ = std::size(offerChecks);
+        nextCheckIndex = checks.size(), nextPackageOfferCheckIndex_ = std::size(packageOfferChecks);
       areTutorialChecksDone_ = isOfferNext();
     }
     onStart = true;
@@ -165,10 +166,10 @@ void TutorialManager::ClearTutorial() {
 }
 
 void TutorialManager::Clear() {
-  checkRoutine_.Stop();
-  nextOfferCheckIndex_ = 0;
+  tutorialAndOfferChecks_.Stop();
+  nextPackageOfferCheckIndex_ = 0;
   hasShownNewFeature_ = false;
-  PostponeShownOffer();
+  PostponeShownPackageOffer();
   ClearTutorial();
 }
 

@@ -2,10 +2,10 @@
 //
 // A check is a function that tests whether a certain tutorial or offer can start now, and then starts it. The checks
 // are listed in tutorial_manager.cpp:
-//   allChecks     called when the player enters the restaurant or gains a level
-//   offerChecks   called after allChecks
-//   pageChecks    called when the player opens another page, or when something new appears in the restaurant
-//   battleChecks  called in each frame of a battle
+//   allChecks            called when the player enters the restaurant or gains a level
+//   packageOfferChecks   called after allChecks
+//   pageChecks           called when the player opens another page, or when something new appears in the restaurant
+//   battleChecks         called in each frame of a battle
 // After a check has started a tutorial or offer, the next check is called when the tutorial has ended and no popup is
 // open.
 //
@@ -25,10 +25,10 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   static bool IsBusy();               // whether a tutorial runs or a popup is open
 
   void Initialize() override;
-  // Runs allChecks and offerChecks if `onStart` is true, or pageChecks if it is false. Skips pageChecks while other
-  // checks are running.
+  // Runs allChecks and packageOfferChecks if `onStart` is true, or pageChecks if it is false. Skips pageChecks while
+  // other checks are running.
   void CheckOnEnterOutGamePage(bool onStart);
-  bool TutorialSequnce() const { return checkRoutine_.IsRunning(); }
+  bool TutorialSequnce() const { return tutorialAndOfferChecks_.IsRunning(); }
   // Returns whether the player has seen a tutorial or a new feature since he entered the restaurant.
   bool HasShownNewFeature() const { return hasShownNewFeature_; }
 
@@ -48,11 +48,11 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
  private:
   Routine SequenceOnEnterOutGamePage(bool onStart);
   Handle<TutorialRunner> runningTutorial_;
-  RoutineHandle checkRoutine_;
+  RoutineHandle tutorialAndOfferChecks_;
   bool mustRestartWithAllChecks_ = false;  // whether the running checks must stop, and allChecks must start
   bool areTutorialChecksDone_ = false;     // whether only checks for offers are left to run
   bool mustRunAllChecksOnMainPage_ = false;
-  size_t nextOfferCheckIndex_ = 0;  // index in offerChecks; 0 when the player enters the restaurant
+  size_t nextPackageOfferCheckIndex_ = 0;  // index in packageOfferChecks; 0 when the player enters the restaurant
   bool hasShownNewFeature_ = false;
   double nextCheckTime_ = 0;  // in real seconds; no check is called earlier
   Subscription battleSubscriptions_[2];

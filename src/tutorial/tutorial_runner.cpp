@@ -147,7 +147,7 @@ Routine TutorialRunner::HighlightPickupUntilTapped(Object& target, GuideText tex
   ClearHighlightAndSetOverlay(TutorialOverlay::Clear);
 }
 
-Routine TutorialRunner::HighlightButtonUntilTapped(Object& button, GuideText text) {
+Routine TutorialRunner::HighlightButtonAndWaitForTap(Object& button, GuideText text) {
   const Future<bool> firstTap;
   Subscription tapSubscription;
   if (Button* component = button.Get<Button>())

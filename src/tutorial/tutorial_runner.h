@@ -40,7 +40,7 @@ class TutorialRunner : public Component {
   Routine ShowTextUntilTapped(GuideText text, Object* highlightedWidget = nullptr,
                               TutorialOverlay overlay = TutorialOverlay::Dark);
   Routine HighlightUntil(Object* widget, GuideText text, bool (*isStepDone)());
-  Routine HighlightButtonUntilTapped(Object& button, GuideText text);
+  Routine HighlightButtonAndWaitForTap(Object& button, GuideText text);
   // Highlights an object of the restaurant. The player can tap the area that `worldOffset` and `highlightSize` define.
   Routine HighlightWorldObjectUntilTapped(Object& target, Vec2 worldOffset, Vec2 highlightSize, GuideText text);
   // Highlights a drop in a battle, and waits for a tap anywhere on the screen.

@@ -57,18 +57,18 @@ void UITutorial::FadeOutOverlay() const {
 void UITutorial::SetHidden(bool isHidden) {
   if (isHidden) FadeOutOverlay();
   if (isHidden)
-    LowerHighlightedWidget();
+    LowerWidgetAndUnlockScroll();
   else
-    RaiseHighlightedWidget();
+    RaiseWidgetAndLockScroll();
   go_Content->SetActive(!isHidden);
 }
 
 // ---- the highlighted widget ----
 
 void UITutorial::SetFocusUI(Object& widget) {
-  LowerHighlightedWidget();
+  LowerWidgetAndUnlockScroll();
   raisedWidget_ = widget;
-  RaiseHighlightedWidget();
+  RaiseWidgetAndLockScroll();
 }
 
 // Ends the highlight. The highlighted widget stays in front of the dark overlay until the overlay has faded out.
@@ -78,11 +78,11 @@ void UITutorial::ReleaseFocusUI() {
   raisedWidget_ = nullptr;
   // If a popup has opened, the highlighted widget must not cover it.
   const bool hasPopupOpened = OpenPopupCount() > popupCountWhenRaised_;
-  if (hasPopupOpened) LowerHighlightedWidget();
+  if (hasPopupOpened) LowerWidgetAndUnlockScroll();
 }
 
 // Moves the highlighted widget in front of the dark overlay.
-void UITutorial::RaiseHighlightedWidget() {
+void UITutorial::RaiseWidgetAndLockScroll() {
   if (!raisedWidget_ || !raisedCanvases_.empty()) return;
   popupCountWhenRaised_ = OpenPopupCount();
   if (!raisedWidget_->Get<Canvas>())
@@ -104,7 +104,7 @@ void UITutorial::RaiseHighlightedWidget() {
   scroll->SetEnabled(false);
 }
 
-void UITutorial::LowerHighlightedWidget() {
+void UITutorial::LowerWidgetAndUnlockScroll() {
   if (Scroll* scroll = std::exchange(disabledScroll_, nullptr).Get()) scroll->SetEnabled(true);
   for (const RaisedCanvas& raisedCanvas : std::exchange(raisedCanvases_, {})) {
     if (!raisedCanvas.canvas) continue;
@@ -211,7 +211,7 @@ void UITutorial::OnLateUpdate(float) {
   if (isReleasedWidgetStillRaised) {
     secondsUntilWidgetLowered_ -= GetWorld().time.realFrameSeconds;
     const bool hasPopupOpened = OpenPopupCount() > popupCountWhenRaised_;
-    if (secondsUntilWidgetLowered_ <= 0 || hasPopupOpened) LowerHighlightedWidget();
+    if (secondsUntilWidgetLowered_ <= 0 || hasPopupOpened) LowerWidgetAndUnlockScroll();
   }
   if (handTarget_) MoveHandToTarget();
 }

@@ -41,8 +41,8 @@ class UITutorial : public UIRoot<UITutorial> {
     bool wasEnabled;
   };
   void FadeOutOverlay() const;
-  void RaiseHighlightedWidget();
-  void LowerHighlightedWidget();
+  void RaiseWidgetAndLockScroll();
+  void LowerWidgetAndUnlockScroll();
   Rect GetTargetArea() const;  // like GetHandAndTargetArea, but without the hand
   void MoveHandToTarget();
   void UpdateOverlayHole() const;

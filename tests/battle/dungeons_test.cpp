@@ -137,8 +137,8 @@ TEST_F(Dungeons, TenCooksDropEqualPortions) {
   using DungeonDrops = InGameDropItemController_Dungeon;
   const auto getPortionSizes = [](int first, int second) {
     std::vector<int> sizes;
-    for (const DungeonDrops::LootPortion& portion :
-         DungeonDrops::Split({{CurrencyType::Ingd_1001, first}, {CurrencyType::Ingd_1003, second}})) {
+    for (const DungeonDrops::Loot& portion :
+         DungeonDrops::SplitIntoRandomPortions({{CurrencyType::Ingd_1001, first}, {CurrencyType::Ingd_1003, second}})) {
       BigInteger sum;
       for (const auto& [type, count] : portion) sum += count;
       sizes.push_back(sum.ToInt());

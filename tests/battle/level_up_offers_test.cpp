@@ -119,8 +119,8 @@ TEST_F(Offers, FullBoardIsOfferedOnlyHeroesThatMerge) {
   for (const auto& offers : MakeOfferLists(9)) EXPECT_EQ(Count(offers, OfferType::Character), 0);
   const HiddenBoxData box{.ID = "Test", .BoxType = BoxType::Hero, .Skill_Ratio_03 = 1};
   const BoxReward reward = LevelUpOffers::RollBoxReward(stage, box);
-  EXPECT_THAT(reward.entries, SizeIs(4));
-  EXPECT_EQ(Count(reward.entries, OfferType::Gold), 4);
+  EXPECT_THAT(reward.prizes, SizeIs(4));
+  EXPECT_EQ(Count(reward.prizes, OfferType::Gold), 4);
 }
 
 // Tests random boards with up to two matching heroes of each step. Each gets the offers of a level-up and a large box,
@@ -134,10 +134,10 @@ TEST_F(Offers, EveryOfferedHeroFindsAFreeSlot) {
   int spawnedHeroes = 0, boardsWithOneFreeSlot = 0;
   bool isMergingPaused = false;
   stage.Events.areMergesPaused = [&] { return isMergingPaused; };
-  std::vector<LevelUpDataInfo> boxEntries;
+  std::vector<LevelUpDataInfo> boxPrizes;
   const Subscription heroSubscription = stage.Events.heroSpawned.Listen([&](CharacterType) { ++spawnedHeroes; }),
                      boxSubscription =
-                         stage.Events.boxOpened.Listen([&] { boxEntries = stage.Exp->GetOpenBox().entries; });
+                         stage.Events.boxOpened.Listen([&] { boxPrizes = stage.Exp->GetOpenBox().prizes; });
   for (int round = 0; round < 600; ++round) {
     board.Clear();
     isMergingPaused = round % 4 == 0;
@@ -155,8 +155,8 @@ TEST_F(Offers, EveryOfferedHeroFindsAFreeSlot) {
       ASSERT_TRUE(Count(offers, OfferType::Character) == 0 || board.GetBlankSlotCount() > 0) << boardDescription;
     spawnedHeroes = 0;
     stage.Exp->OpenPopup_Box({.ID = "Test", .BoxType = BoxType::Hero, .Skill_Ratio_05 = 1});
-    stage.Exp->GrantPrizesAndCloseBox();
-    const int heroes = Count(boxEntries, OfferType::Character);
+    stage.Exp->GrantHeroesAndSkillsAndCloseBox();
+    const int heroes = Count(boxPrizes, OfferType::Character);
     ASSERT_EQ(spawnedHeroes, heroes) << boardDescription;
     // A box contains gold instead of a hero only if no hero fits.
     const bool hasRoom = std::ranges::any_of(
@@ -247,12 +247,12 @@ TEST_F(Offers, BoxIsGrantedOnceAndDoubledOnce) {
   const BigInteger startGold = getGold();
   stage.Exp->OpenPopup_Box({.ID = "Test", .BoxType = BoxType::None, .Skill_Ratio_01 = 1});
   BigInteger boxGold = 0;
-  for (const LevelUpDataInfo& entry : stage.Exp->GetOpenBox().entries) boxGold += entry.Gold;
+  for (const LevelUpDataInfo& entry : stage.Exp->GetOpenBox().prizes) boxGold += entry.Gold;
   EXPECT_GT(boxGold, 0);
   EXPECT_TRUE(stage.Exp->DoubleBoxGold());
   EXPECT_FALSE(stage.Exp->DoubleBoxGold());
-  stage.Exp->GrantPrizesAndCloseBox();
-  stage.Exp->GrantPrizesAndCloseBox();
+  stage.Exp->GrantHeroesAndSkillsAndCloseBox();
+  stage.Exp->GrantHeroesAndSkillsAndCloseBox();
   EXPECT_EQ(getGold(), startGold + boxGold + boxGold);
   EXPECT_EQ(stage.State, InGameState::Play);
 }
@@ -290,8 +290,8 @@ TEST_F(Offers, GoldOfAnUnopenedBoxIsGrantedOnceAfterPauses) {
     BigInteger boxGold = 0;
     if (isOpened) {
       stage.Spawner->CollectBox();
-      for (int i = 0; i < 100 && stage.Exp->GetOpenBox().entries.empty(); ++i) world.PlayFor(0.1);
-      for (const LevelUpDataInfo& entry : stage.Exp->GetOpenBox().entries) boxGold += entry.Gold;
+      for (int i = 0; i < 100 && stage.Exp->GetOpenBox().prizes.empty(); ++i) world.PlayFor(0.1);
+      for (const LevelUpDataInfo& entry : stage.Exp->GetOpenBox().prizes) boxGold += entry.Gold;
       EXPECT_GT(boxGold, 0);
     } else {
       stage.SetStageFail();

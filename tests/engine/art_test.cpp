@@ -134,7 +134,7 @@ TEST(Figure, ClipsMoveItsLayers) {
   World world;
   Object& object = world.Root().AddChild("guard");
   object.SetPosition({5, 0});
-  Figure& figure = object.Add<Figure>([](Figure& f) { f.figure = "test/guard"; });
+  Figure& figure = object.Add<Figure>([](Figure& f) { f.art = "test/guard"; });
   ClipPlayer& player = object.Add<ClipPlayer>();
 
   const auto expect = [&](Vec2 tool, float degrees, const char* description) {
@@ -160,7 +160,7 @@ TEST(Figure, ClipsMoveItsLayers) {
   player.Play(raised);
   player.Play(empty);
   expect({5.5f, 0.4f}, 90, "the clip before was never drawn");
-  Figure& picture = object.AddChild("picture").Add<Figure>([](Figure& f) { f.figure = "test/guard"; });
+  Figure& picture = object.AddChild("picture").Add<Figure>([](Figure& f) { f.art = "test/guard"; });
   player.Play(raised);
   for (int i = 0; i < 30; ++i) world.PlayFrame(0.01);
   expect({5.6f, 0.9f}, 180, "the figure moves again");
@@ -181,7 +181,7 @@ TEST(Figure, IdleClipsAreOutOfStepButAttacksAreOnTime) {
   for (int i = 0; i < 2; ++i) {
     Object& object = world.Root().AddChild("knight");
     object.Add<Animator>([](Animator& animator) { animator.clipSet = "figure/hero-swing"; });
-    knights.push_back(&object.Add<Figure>([](Figure& figure) { figure.figure = "figure/Knight"; }));
+    knights.push_back(&object.Add<Figure>([](Figure& figure) { figure.art = "figure/Knight"; }));
   }
   const auto run = [&](double seconds) {
     for (double time = 0; time < seconds - 1e-6; time += 0.01) world.PlayFrame(0.01);

@@ -833,7 +833,7 @@ TEST_F(InputTest, ATextFieldNeverSplitsCharacters) {
     world.PlayFrame(0.01);
   };
   const auto type = [&](std::string text) { input.PostText(std::move(text)), world.PlayFrame(0.01); };
-  const auto compose = [&](std::string text) { input.PostUnfinishedText(std::move(text)), world.PlayFrame(0.01); };
+  const auto compose = [&](std::string text) { input.PostTextBeingComposed(std::move(text)), world.PlayFrame(0.01); };
 
   type("no focus");
   EXPECT_TRUE(Tap("name"));
@@ -889,7 +889,7 @@ TEST_F(InputTest, ATextFieldNeverSplitsCharacters) {
       const auto postRepeatedEvents = [&] {
         for (size_t i = 0; i < eventOrder.size(); ++i)
           if (eventOrder[i] == '-')
-            input.PostUnfinishedText("");
+            input.PostTextBeingComposed("");
           else if (eventOrder[i] == '+')
             input.PostText("그");
       };

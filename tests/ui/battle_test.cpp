@@ -408,7 +408,7 @@ TEST_F(BattlePopups, BoxIsGrantedOnceAndItsGoldDoubledOnce) {
   Resources().ResetInGameCurrency(CurrencyType::Gold);
   Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_102"));
   BigInteger gold = 0;
-  for (const LevelUpDataInfo& entry : Stage().Exp->GetOpenBox().entries) gold += entry.Gold;
+  for (const LevelUpDataInfo& entry : Stage().Exp->GetOpenBox().prizes) gold += entry.Gold;
   EXPECT_FALSE(IsBattleRunning());
   world.PlayFor(0.5);
   Input::Get().Post(KeyEvent{SDLK_ESCAPE});  // opens the box, but doesn't close the popup yet
@@ -430,7 +430,7 @@ TEST_F(BattlePopups, BoxStaysOpenWhileTheAdvertPlays) {
   Resources().ResetInGameCurrency(CurrencyType::Gold);
   Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_102"));
   BigInteger gold = 0;
-  for (const LevelUpDataInfo& entry : Stage().Exp->GetOpenBox().entries) gold += entry.Gold;
+  for (const LevelUpDataInfo& entry : Stage().Exp->GetOpenBox().prizes) gold += entry.Gold;
   world.PlayFor(3);
   int finger = 0;
   for (const PointerPhase phase : {PointerPhase::Down, PointerPhase::Up})
@@ -470,7 +470,7 @@ TEST_F(BattlePopups, LuckyBoxGrantsAllItsRewards) {
     Resources().ResetInGameCurrency(CurrencyType::Gold);
     Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_201"));
     BigInteger gold = Stage().Exp->GetOpenBox().gold;
-    for (const LevelUpDataInfo& entry : Stage().Exp->GetOpenBox().entries) gold += entry.Gold;
+    for (const LevelUpDataInfo& entry : Stage().Exp->GetOpenBox().prizes) gold += entry.Gold;
     world.PlayFor(0.5);
     EXPECT_EQ(sounds.CountPlaying(SoundType::InGame_LuckyBoxBGM), 1);
     Tap("go_Start");
@@ -572,7 +572,7 @@ TEST_F(BattleEnd, DefeatClosesAllChoicesAndGrantsOnlyTheGoldOfABox) {
   LevelUpNow();
   Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_201"));
   BigInteger gold = Stage().Exp->GetOpenBox().gold;
-  for (const LevelUpDataInfo& prize : Stage().Exp->GetOpenBox().entries) gold += prize.Gold;
+  for (const LevelUpDataInfo& prize : Stage().Exp->GetOpenBox().prizes) gold += prize.Gold;
   EXPECT_EQ(OpenPopupCount(), 2);
   const int heroes = Stage().Board->GetCharacterCount();
   Stage().Wall->HP().TakeDamage({}, 1000);

@@ -78,9 +78,9 @@ TEST(ClosingAnimation, LooksLikeTheClosedPopup) {
   Object& canvas = world.Root().AddChild("Canvas");
   canvas.Add<Canvas>();
   Object& popup = Template::Parse(R"({"children": [
-      {"name": "Hero", "Box": {"size": [100, 100]}, "FigureImage": {"figure": "figure/Knight"},
+      {"name": "Hero", "Box": {"size": [100, 100]}, "FigureImage": {"art": "figure/Knight"},
        "ClipPlayer": {"clip": "ui/hero#cheer"}},
-      {"name": "Flash", "FigureImage": {"figure": "figure/Chef"}, "ClipPlayer": {"clip": "ui/show#flash"}}]})",
+      {"name": "Flash", "FigureImage": {"art": "figure/Chef"}, "ClipPlayer": {"clip": "ui/show#flash"}}]})",
                                   "popup")
                       ->CreateObject(canvas);
   const auto getDrawnTransforms = [&] {

@@ -220,7 +220,7 @@ TEST_F(ProfileTest, PlayerNamesAreCheckedAndPaid) {
     }
     EXPECT_EQ(CloseMessage() != "", isRejected) << typedText;
   }
-  Input::Get().PostUnfinishedText("´");
+  Input::Get().PostTextBeingComposed("´");
   world.PlayFor(0.1);
   EXPECT_EQ(field.Owner().Get<Label>()->text, "Zoeㅋ");
 

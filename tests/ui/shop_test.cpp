@@ -546,17 +546,17 @@ TEST_F(ShopPageTest, BellsOfferTheLargestDrawThatCanBePaid) {
 TEST_F(ShopPageTest, TheChancesOfEachRecruitAddUpTo100Percent) {
   for (const CurrencyType recruit : {Hero_Silver, Hero_Gold, Hero_Special, Relic_Silver, Relic_Gold}) {
     float sum = 0;
-    for (const std::vector<GotchaTableData>& tier : GetDropRatesByTier(recruit))
+    for (const std::vector<GotchaTableData>& tier : GetDropsByTier(recruit))
       for (const GotchaTableData& row : tier) sum += row.ratio;
     EXPECT_NEAR(sum, 100, 0.01) << Name(recruit);
   }
   // The chance of a legend may be 0 for silver bells, but its row must exist.
   for (const CurrencyType recruit : {Hero_Silver, Hero_Gold, Hero_Special}) {
-    const std::vector<GotchaTableData> legends = GetDropRatesByTier(recruit)[3];
+    const std::vector<GotchaTableData> legends = GetDropsByTier(recruit)[3];
     ASSERT_EQ(legends.size(), 1) << Name(recruit);
     EXPECT_EQ(legends[0].currency, HeroPiece_Legend);
   }
-  EXPECT_THAT(GetDropRatesByTier(Gold), testing::Each(IsEmpty()));
+  EXPECT_THAT(GetDropsByTier(Gold), testing::Each(IsEmpty()));
   UIPopup_HeroRecruit_GotchaTable::Open("", Hero_Gold);
   world.PlayFor(0.1);
   const auto& table = UIPopup_HeroRecruit_GotchaTable::Instance()->Owner();

@@ -118,10 +118,10 @@ TEST_F(Stages, CardShowsTheMonstersOfTheWaves) {
       }
     card.Show(stage.Chapter, stage.StageNo);
     std::set<std::string> shownFigures;
-    for (const FigureImage* figure : card.Owner().GetAllInTree<FigureImage>()) shownFigures.insert(figure->figure);
+    for (const FigureImage* figure : card.Owner().GetAllInTree<FigureImage>()) shownFigures.insert(figure->art);
     expectedFigures.insert(bosses.rbegin()->second);
     EXPECT_EQ(shownFigures, expectedFigures) << stage.Chapter << "-" << stage.StageNo;
-    EXPECT_EQ(card.Owner().Find<FigureImage>("tr_BossParent")->figure, bosses.rbegin()->second);
+    EXPECT_EQ(card.Owner().Find<FigureImage>("tr_BossParent")->art, bosses.rbegin()->second);
     ++stages;
   }
   EXPECT_EQ(stages, 50);

@@ -25,7 +25,7 @@ struct TestFigure {
   int hits = 0, bursts = 0;
   Subscription eventSubscription;
   TestFigure(std::string_view figureName, const std::string& map) : name(figureName) {
-    world.Root().Add<Figure>([&](Figure& f) { f.figure = "figure/" + name; });
+    world.Root().Add<Figure>([&](Figure& f) { f.art = "figure/" + name; });
     animator = &world.Root().Add<Animator>([&](Animator& a) { a.clipSet = map; });
     eventSubscription = animator->event.Listen([this](const ClipEvent& event) {
       hits += event.name == "Hit";

@@ -44,7 +44,7 @@ const struct {
     {"picture", CheckPicture},
     {"pressedPicture", CheckPicture},
     {"disabledPicture", CheckPicture},
-    {"figure",
+    {"art",
      [](const std::string& name) {
        if (!ComposeFigure(name)) LogError("there is no figure \"{}\"", name);
      }},

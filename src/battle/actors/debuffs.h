@@ -1,8 +1,8 @@
 // The debuffs of a monster: effects of heroes' skills that slow it, weaken it, stop it or hurt it for a while.
 //
-// A debuff lasts for `Count` ticks. Burns, shocks and poisons do damage at the end of each tick. The monster shows
-// one icon for each kind of debuff that it has. Debuffs can't stop a monster forever: a monster that stood still for
-// more than 2 of the last 4 seconds can't be stunned, frozen, charmed or tied again.
+// A debuff lasts for `Count` ticks. Burns, shocks and poisons do damage at the end of each tick. The monster shows one
+// icon for each kind of debuff that it has. Debuffs can't stop a monster forever: a monster that stood still for more
+// than 2 of the last 4 seconds can't be stunned, frozen, charmed or tied again.
 #pragma once
 
 #include "battle/actors/unit.h"

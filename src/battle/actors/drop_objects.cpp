@@ -96,11 +96,11 @@ void BoxObject::Initialize() {
       if (event.name == "ClearMonster" && !IsClearMonster) ClearMonster();
     });
 }
-void BoxObject::Generate(Vec2 position, std::string boxID, bool mustKillMonstersFirst) {
+void BoxObject::Generate(Vec2 position, std::string boxID, bool mustLandFirst) {
   InGameDropObject::Generate(position);
   BoxID = std::move(boxID);
   GrantedGold = 0;
-  IsClearMonster = !mustKillMonstersFirst;
+  IsClearMonster = !mustLandFirst;
 }
 void BoxObject::ClearMonster() {
   IsClearMonster = true;

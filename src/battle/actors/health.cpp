@@ -13,8 +13,8 @@
 COMPONENT(HPController_Monster)
 
 void HPController::Clear() {
-  if (secondsSinceFlash_ >= 0) SetFlash(0);
-  secondsSinceFlash_ = -1;
+  if (secondsSinceFlash_ != readyToFlash) SetFlash(0);
+  secondsSinceFlash_ = readyToFlash;
 }
 
 void HPController::TakeDamage(const DamageSource&, float damage, bool, bool) {
@@ -33,20 +33,20 @@ void HPController::OnDamage(float damage) {
 
 // Makes the object flash after a hit. Does nothing if the previous flash was only a moment ago.
 void HPController::ActiveFlashEffect() {
-  const bool isFlashOnCooldown = secondsSinceFlash_ >= 0;
+  const bool isFlashOnCooldown = secondsSinceFlash_ != readyToFlash;
   if (isFlashOnCooldown) return;
   secondsSinceFlash_ = 0;
   SetFlash(flashAnimationCurve.GetValue(0));
 }
 
 void HPController::OnUpdate(float seconds) {
-  if (secondsSinceFlash_ < 0) return;
+  if (secondsSinceFlash_ == readyToFlash) return;
   secondsSinceFlash_ += seconds;
   constexpr float minProgressBeforeNextFlash = 4;  // the flash ends at 1, but the next flash must wait until 4
   const float flashProgress =
       flashAnimationTime > 0 ? secondsSinceFlash_ / flashAnimationTime : minProgressBeforeNextFlash;
   SetFlash(flashProgress < 1 ? std::clamp(flashAnimationCurve.GetValue(flashProgress), 0.f, 1.f) : 0);
-  if (flashProgress >= minProgressBeforeNextFlash) secondsSinceFlash_ = -1;
+  if (flashProgress >= minProgressBeforeNextFlash) secondsSinceFlash_ = readyToFlash;
 }
 
 // ---- monsters ----

@@ -29,7 +29,8 @@ class HPController : public Component {
   void OnUpdate(float seconds) override;
 
  private:
-  float secondsSinceFlash_ = -1;  // below 0: the next hit can start a flash
+  static constexpr float readyToFlash = -1;  // a value of secondsSinceFlash_
+  float secondsSinceFlash_ = readyToFlash;
 };
 
 class HPController_Monster : public HPController {

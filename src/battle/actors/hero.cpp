@@ -54,7 +54,7 @@ DamageSource CharacterController::GetDamageSource() const { return {CharacterTyp
 void CharacterStateController::Generate() {
   const CharacterController& hero = HeroOf(unit_);
   Figure& figure = *Owner().Get<Figure>();
-  figure.SetFigure(SpriteManager::GetCharacterSprite(hero.CharacterType, hero.Step));
+  figure.SetArt(SpriteManager::GetCharacterSprite(hero.CharacterType, hero.Step));
   figure.size = hero.Step == 1 ? 0.75f : hero.Step == 2 ? 0.88f : 1;
 }
 void CharacterStateController::Cheer(float animationSpeed) {

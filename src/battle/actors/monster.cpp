@@ -247,8 +247,8 @@ void MonsterStateController::OnUpdate(float) {
 void MonsterStateController::SetVisuals(MonsterType type) {
   if (!figure_ || figureMonsterType_ == type) return;
   figureMonsterType_ = type;
-  figure_->SetFigure("figure/" + Name(type));
-  if (const std::string& clipSetName = FindClipSetName(figure_->figure); !clipSetName.empty())
+  figure_->SetArt("figure/" + Name(type));
+  if (const std::string& clipSetName = FindClipSetName(figure_->art); !clipSetName.empty())
     animator_->SetClipSet(clipSetName);
 }
 

@@ -30,7 +30,7 @@ void BoardMarkers::UpdateMarkers() {
     Object* oldSlotMarker = setMarkerVisible("Was", isDragged);
     if (Figure* markerFigure = isDragged && oldSlotMarker ? oldSlotMarker->Get<Figure>() : nullptr) {
       const Figure& heroFigure = *markedDraggedSlot_->CharacterController->Owner().Get<Figure>();
-      markerFigure->SetFigure(heroFigure.figure);
+      markerFigure->SetArt(heroFigure.art);
       markerFigure->size = heroFigure.size;
     }
     setMarkerVisible("Target", markedDraggedSlot_ && slot == markedTargetSlot_);

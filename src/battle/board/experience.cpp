@@ -108,7 +108,7 @@ void InGameExpController::CheckLevelUp() {
   if (needsMoreExp || isMaxExpMissing || isDelayed || !Stage().EnableUserAct() || IsBattleAboutToEnd()) return;
   ++CurLv;
   CurrentExp -= MaxExp;
-  offers_ = LevelUpOffers(Stage(), CurLv, pickedOfferTypes_).MakeOffers();
+  offers_ = LevelUpOffers(Stage(), CurLv, chosenOfferTypes_).MakeOffers();
   Stage().PauseForPlayer();
   if (Stage().Events.levelUpChoiceOpened.HasListeners()) return Stage().Events.levelUpChoiceOpened.Emit();
   constexpr int firstOfferIndex = 0;
@@ -148,19 +148,19 @@ bool InGameExpController::RerollOffers() {
   constexpr int maxTries = 5;
   const auto previousIds = getSortedOfferIds();
   for (int tries = 0; tries < maxTries && getSortedOfferIds() == previousIds; ++tries)
-    offers_ = LevelUpOffers(Stage(), CurLv, pickedOfferTypes_).MakeOffers();
+    offers_ = LevelUpOffers(Stage(), CurLv, chosenOfferTypes_).MakeOffers();
   return true;
 }
 
 void InGameExpController::ChooseOffer(int offerIndex) {
   if (offerIndex < 0 || size_t(offerIndex) >= offers_.size()) return;
-  const LevelUpDataInfo picked = offers_[size_t(offerIndex)];
+  const LevelUpDataInfo chosenOffer = offers_[size_t(offerIndex)];
   offers_.clear();
-  pickedOfferTypes_.push_back(picked.Type);
-  GrantReward(picked);
+  chosenOfferTypes_.push_back(chosenOffer.Type);
+  GrantReward(chosenOffer);
   // At the start of the battle, the choices open without a delay.
   if (CurLv >= levelAfterStartingChoices) DelayChoicesAndBoxes(delayAfterChoice);
-  if (picked.Type == LevelUpDataInfoType::Skill) Stage().Board->ActiveCharacterPassiveEffect();
+  if (chosenOffer.Type == LevelUpDataInfoType::Skill) Stage().Board->ActiveCharacterPassiveEffect();
   SetLv();
   Stage().EndPauseForPlayer();
   CheckLevelUp();
@@ -183,11 +183,11 @@ void InGameExpController::OpenPopup_Box(const HiddenBoxData& box, const BigInteg
   GrantBoxGold(openedBox_, alreadyGrantedGold);
   Stage().PauseForPlayer();
   if (Stage().Events.boxOpened.HasListeners()) return Stage().Events.boxOpened.Emit();
-  GrantPrizesAndCloseBox();
+  GrantHeroesAndSkillsAndCloseBox();
 }
 
 bool InGameExpController::DoubleBoxGold() {
-  if (openedBox_.entries.empty() || std::exchange(isBoxGoldDoubled_, true)) return false;
+  if (openedBox_.prizes.empty() || std::exchange(isBoxGoldDoubled_, true)) return false;
   GrantBoxGold(openedBox_);
   return true;
 }
@@ -195,8 +195,8 @@ bool InGameExpController::DoubleBoxGold() {
 // Grants the box's gold, except `alreadyGrantedGold`, which the player already has. Returns the total gold in the box.
 BigInteger InGameExpController::GrantBoxGold(const BoxReward& box, const BigInteger& alreadyGrantedGold) {
   BigInteger totalGold = box.gold;
-  for (const LevelUpDataInfo& entry : box.entries)
-    if (entry.Type == LevelUpDataInfoType::Gold) totalGold += entry.Gold;
+  for (const LevelUpDataInfo& prize : box.prizes)
+    if (prize.Type == LevelUpDataInfoType::Gold) totalGold += prize.Gold;
   if (totalGold > alreadyGrantedGold) Stage().Drops->AddCurrency(CurrencyType::Gold, totalGold - alreadyGrantedGold);
   return totalGold;
 }
@@ -209,13 +209,13 @@ void InGameExpController::GrantGoldOfUnopenedBoxes() {
       box->GrantedGold = GrantBoxGold(LevelUpOffers::RollBoxReward(Stage(), *boxData));
 }
 
-void InGameExpController::GrantPrizesAndCloseBox() {
+void InGameExpController::GrantHeroesAndSkillsAndCloseBox() {
   const BoxReward box = std::exchange(openedBox_, {});
-  if (box.entries.empty()) return;
+  if (box.prizes.empty()) return;
   bool hasSkill = false;
-  for (const LevelUpDataInfo& entry : box.entries) {
-    if (entry.Type != LevelUpDataInfoType::Gold) GrantReward(entry);
-    hasSkill |= entry.Type == LevelUpDataInfoType::Skill;
+  for (const LevelUpDataInfo& prize : box.prizes) {
+    if (prize.Type != LevelUpDataInfoType::Gold) GrantReward(prize);
+    hasSkill |= prize.Type == LevelUpDataInfoType::Skill;
   }
   DelayChoicesAndBoxes(delayAfterChoice);
   if (hasSkill) Stage().Board->ActiveCharacterPassiveEffect();

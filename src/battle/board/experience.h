@@ -33,10 +33,10 @@ class InGameExpController : public InGameStageObject {
   // ---- the open box ----
   // Opens a box and shows its content. `alreadyGrantedGold` is gold that the player has already received from this box.
   void OpenPopup_Box(const HiddenBoxData& box, const BigInteger& alreadyGrantedGold = 0);
-  const BoxReward& GetOpenBox() const { return openedBox_; }  // has no entries if no box is open
+  const BoxReward& GetOpenBox() const { return openedBox_; }  // has no prizes if no box is open
   // Grants the gold of the open box a second time. Returns false if the player has already doubled the gold.
   bool DoubleBoxGold();
-  void GrantPrizesAndCloseBox();  // grants the open box's heroes and skills, and closes it
+  void GrantHeroesAndSkillsAndCloseBox();
   void GrantGoldOfUnopenedBoxes();
 
   Vec2 GetRandomMapPosition() const;
@@ -59,7 +59,7 @@ class InGameExpController : public InGameStageObject {
   std::vector<LevelUpDataInfo> offers_;
   BoxReward openedBox_;
   bool isBoxGoldDoubled_ = false;
-  std::vector<LevelUpDataInfoType> pickedOfferTypes_{LevelUpDataInfoType::Character};
+  std::vector<LevelUpDataInfoType> chosenOfferTypes_{LevelUpDataInfoType::Character};
   bool isAccountExpGranted_ = false;
   Subscription timeSubscription_;
   float choiceDelay_ = 0;  // remaining seconds in which no choice opens

@@ -15,10 +15,10 @@
 
 using enum LevelUpDataInfoType;
 
-LevelUpOffers::LevelUpOffers(const InGameStage& stage, int level, const std::vector<LevelUpDataInfoType>& pickedTypes)
+LevelUpOffers::LevelUpOffers(const InGameStage& stage, int level, const std::vector<LevelUpDataInfoType>& chosenTypes)
     : stage_(stage),
       level_(level),
-      pickedOfferTypes_(pickedTypes),
+      chosenOfferTypes_(chosenTypes),
       isMergeTutorialDone_(UserDataManager::IsClearTutorial(TutorialType::Tutorial_Evolution)),
       passiveSkillCandidates_(stage.Skill->GetEnableLevelUpPassiveSkillTypeList()) {}
 
@@ -89,7 +89,7 @@ void LevelUpOffers::AddHeroClosestToMaxStepInEarlyStages() {
   const bool isOnBoard =
       closestToMaxStep->missingStep1Heroes < InGameCharacterController::GetStep1HeroesPerHero(maxStep);
   if (!isOnBoard) return;
-  const bool hasChosenManyHeroes = pickedOfferTypes_.back() == Character && CountSameTypePicksInARow() >= 4;
+  const bool hasChosenManyHeroes = chosenOfferTypes_.back() == Character && CountSameTypeChoicesInARow() >= 4;
   if (stage_.Setup.stageNo == 2 && hasChosenManyHeroes) return;
   AddHero(size_t(closestToMaxStep - heroCandidates_.begin()), RollForStep2Hero() ? 2 : 1);
 }
@@ -117,20 +117,20 @@ void LevelUpOffers::AddMergingHeroesForLastSlot() {
 // row, offers heroes.
 void LevelUpOffers::BalanceOfferTypes() {
   constexpr int heroesOnHalfFullBoard = 8;
-  if (pickedOfferTypes_.size() >= 2)
-    for (int otherTypeOffersToAdd = std::min(CountSameTypePicksInARow() - 1, maxOffers - 1); otherTypeOffersToAdd > 0;
+  if (chosenOfferTypes_.size() >= 2)
+    for (int otherTypeOffersToAdd = std::min(CountSameTypeChoicesInARow() - 1, maxOffers - 1); otherTypeOffersToAdd > 0;
          --otherTypeOffersToAdd)
-      pickedOfferTypes_.back() == Skill ? AddRandomHero() : AddRandomPassiveSkill();
+      chosenOfferTypes_.back() == Skill ? AddRandomHero() : AddRandomPassiveSkill();
   const bool hasHeroOffer = std::ranges::any_of(offers_, [](const auto& offer) { return offer.Type == Character; });
   if (!hasHeroOffer && stage_.Board->GetCharacterCount() < heroesOnHalfFullBoard) AddRandomHero();
 }
 
-int LevelUpOffers::CountSameTypePicksInARow() const {
-  int pickCount = 0;
-  for (auto pick = pickedOfferTypes_.rbegin(); pick != pickedOfferTypes_.rend() && *pick == pickedOfferTypes_.back();
-       ++pick)
-    ++pickCount;
-  return pickCount;
+int LevelUpOffers::CountSameTypeChoicesInARow() const {
+  int choiceCount = 0;
+  for (auto choice = chosenOfferTypes_.rbegin();
+       choice != chosenOfferTypes_.rend() && *choice == chosenOfferTypes_.back(); ++choice)
+    ++choiceCount;
+  return choiceCount;
 }
 
 bool LevelUpOffers::RollForStep2Hero() const {
@@ -215,7 +215,7 @@ BigInteger LevelUpOffers::RollGold(const BigInteger& baseGold) {
 
 // Adds up to `count` heroes of step 1 to the box. When only one slot of the board is left, adds only a hero who can
 // merge at once.
-void LevelUpOffers::AddHeroesToBox(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& boxEntries) {
+void LevelUpOffers::AddHeroesToBox(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& boxPrizes) {
   const int slotsFreedByMerge = stage.Board->AreMergesPaused() ? 0 : InGameCharacterController::heroesPerMerge - 1;
   int freeSlots = stage.Board->GetBlankSlotCount();
   std::vector<HeroCandidate> candidates = FindHeroCandidates(stage);
@@ -226,20 +226,20 @@ void LevelUpOffers::AddHeroesToBox(const InGameStage& stage, int count, std::vec
         fittingCandidates.push_back(&candidate);
     if (fittingCandidates.empty()) return;
     HeroCandidate& chosen = *GetRandom().Pick(fittingCandidates);
-    boxEntries.push_back({.Character = chosen.hero});
+    boxPrizes.push_back({.Character = chosen.hero});
     freeSlots += (chosen.CompletesMerge() ? slotsFreedByMerge : 0) - 1;
     --chosen.missingStep1Heroes;
   }
 }
 
 namespace {
-void AddPassiveSkillsToBox(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& boxEntries) {
+void AddPassiveSkillsToBox(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& boxPrizes) {
   std::vector<PassiveSkillType> passives = stage.Skill->GetEnableLevelUpPassiveSkillTypeList();
   OrderedMap<PassiveSkillType, int> addedLevels;
   for (; count > 0 && !passives.empty(); --count) {
     const PassiveSkillType skill = GetRandom().Pick(passives);
     const int level = stage.Skill->GetPassiveSkillLevel(skill) + ++addedLevels[skill];
-    boxEntries.push_back({.Type = Skill, .Skill = skill, .Level = level});
+    boxPrizes.push_back({.Type = Skill, .Skill = skill, .Level = level});
     if (level >= Table_Skill::Instance()->GetPassSkillMaxLv(skill)) std::erase(passives, skill);
   }
 }
@@ -257,7 +257,7 @@ BoxReward LevelUpOffers::RollBoxReward(const InGameStage& stage, const HiddenBox
       const PassiveSkillType regeneration = PassiveSkillType::Passive_HPRegenerationUp;
       const int level = stage.Skill->GetPassiveSkillLevel(regeneration) + 1;
       if (level <= Table_Skill::Instance()->GetPassSkillMaxLv(regeneration))
-        reward.entries.push_back({.Type = Skill, .Skill = regeneration, .Level = level});
+        reward.prizes.push_back({.Type = Skill, .Skill = regeneration, .Level = level});
       else
         passives = 1;  // the regeneration is at its highest level, so the box contains another skill
       heroes = std::min(count, 3);
@@ -265,11 +265,11 @@ BoxReward LevelUpOffers::RollBoxReward(const InGameStage& stage, const HiddenBox
     }
     case BoxType::None: break;
   }
-  AddHeroesToBox(stage, heroes, reward.entries);
-  AddPassiveSkillsToBox(stage, passives, reward.entries);
+  AddHeroesToBox(stage, heroes, reward.prizes);
+  AddPassiveSkillsToBox(stage, passives, reward.prizes);
   const BigInteger base = GetAverageGold(stage);
-  const auto addGold = [&] { reward.entries.push_back({.Type = LevelUpDataInfoType::Gold, .Gold = RollGold(base)}); };
-  while (int(reward.entries.size()) < count) addGold();
+  const auto addGold = [&] { reward.prizes.push_back({.Type = LevelUpDataInfoType::Gold, .Gold = RollGold(base)}); };
+  while (int(reward.prizes.size()) < count) addGold();
   if (box.LuckyBox)
     reward.gold = RollGold(base);
   else

@@ -12,8 +12,8 @@ class LevelUpOffers {
  public:
   static constexpr int maxOffers = 3;
 
-  // `level` is the new level. `pickedTypes` are the types of the offers that the player has chosen so far.
-  LevelUpOffers(const InGameStage& stage, int level, const std::vector<LevelUpDataInfoType>& pickedTypes);
+  // `level` is the new level. `chosenTypes` are the types of the offers that the player has chosen so far.
+  LevelUpOffers(const InGameStage& stage, int level, const std::vector<LevelUpDataInfoType>& chosenTypes);
   std::vector<LevelUpDataInfo> MakeOffers();
 
   // Creates the content of a hidden box.
@@ -36,7 +36,7 @@ class LevelUpOffers {
     }
   };
   static std::vector<HeroCandidate> FindHeroCandidates(const InGameStage& stage);
-  static void AddHeroesToBox(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& boxEntries);
+  static void AddHeroesToBox(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& boxPrizes);
   void FillHeroCandidates();
   void AddHeroClosestToMaxStepInEarlyStages();
   void AddMergingHeroesForLastSlot();
@@ -45,13 +45,13 @@ class LevelUpOffers {
   void AddHero(size_t candidateIndex, int preferredStep);
   void AddRandomHero();
   void AddRandomPassiveSkill();
-  int CountSameTypePicksInARow() const;  // returns how many of the last chosen offers were of the same kind
+  int CountSameTypeChoicesInARow() const;  // returns how many of the last chosen offers were of the same kind
   bool IsFull() const { return offers_.size() >= maxOffers; }
   bool RollForStep2Hero() const;  // returns at random whether a relic raises the next hero to step 2
 
   const InGameStage& stage_;
   const int level_;
-  const std::vector<LevelUpDataInfoType>& pickedOfferTypes_;
+  const std::vector<LevelUpDataInfoType>& chosenOfferTypes_;
   const bool isMergeTutorialDone_;
   std::vector<HeroCandidate> heroCandidates_;             // the heroes that can still be offered
   std::vector<PassiveSkillType> passiveSkillCandidates_;  // the passive skills that can still be offered

@@ -70,12 +70,12 @@ void HPController_Monster_GoblinChef::TakeDamage(const DamageSource& source, flo
   gauge->Show(HPRatio());
   const bool isHurt = CurHP > 0 && HPRatio() < 0.5f;
   Figure* figure = Owner().Get<Figure>();
-  if (isHurt && figure && figure->figure != hurtFigure) figure->SetFigure(hurtFigure);
+  if (isHurt && figure && figure->art != hurtFigure) figure->SetArt(hurtFigure);
 }
 
 void HPController_Monster_GoblinChef::Dead() {
   if (Figure* figure = Owner().Get<Figure>()) {
-    figure->SetFigure(defeatedFigure);
+    figure->SetArt(defeatedFigure);
     figure->mirrored = Owner().WorldPosition().x < 0;  // the cook falls towards the center
   }
   HPController_Monster::Dead();

@@ -18,12 +18,12 @@ void HPController_Monster_GoblinMineWorker::TakeDamage(const DamageSource& sourc
   OnDamage(damage);
   ActiveFlashEffect();
   if (CurHP <= 0) {
-    const float earnedAttacks = std::floor(-CurHP / MaxHP) + 1;
+    const float emptiedHealthBars = std::floor(-CurHP / MaxHP) + 1;
     // Without the minimum, a rounding error after a very large hit could set the health to 0.
-    CurHP = std::max(CurHP + earnedAttacks * MaxHP, MaxHP * 0.01f);
+    CurHP = std::max(CurHP + emptiedHealthBars * MaxHP, MaxHP * 0.01f);
     constexpr float maxAttacks = 1e6f;
     static_cast<MonsterStateController_GoblinMineWorker*>(monster_->State)
-        ->AddAttackCount(int(std::min(earnedAttacks, maxAttacks)));
+        ->AddAttackCount(int(std::min(emptiedHealthBars, maxAttacks)));
   }
   gauge->Show(HPRatio());
   ShowDamage(source, monster_->GetRandomPointInBody(), damage, critical, instantDeath);

@@ -15,27 +15,28 @@ void InGameDropItemController_Dungeon::Clear() {
 
 void InGameDropItemController_Dungeon::SetDropItem() {
   const BattleSetup& setup = Stage().Setup;
-  const LootPortion allRewards = DungeonRewards::GetRewards(setup.stageType, setup.stageNo, setup.stone);
+  const Loot allRewards = DungeonRewards::GetRewards(setup.stageType, setup.stageNo, setup.stone);
   nextLootPortionIndex_ = 0;
   droppedAmounts_.clear();
   collectedAmounts_.clear();
   grantedAmounts_.clear();
-  lootPortions_ = setup.stageType == StageType::Dungeon_Ingredient ? Split(allRewards) : std::vector{allRewards};
+  lootPortions_ =
+      setup.stageType == StageType::Dungeon_Ingredient ? SplitIntoRandomPortions(allRewards) : std::vector{allRewards};
 }
 
-std::vector<InGameDropItemController_Dungeon::LootPortion> InGameDropItemController_Dungeon::Split(
-    LootPortion allRewards) {
+std::vector<InGameDropItemController_Dungeon::Loot> InGameDropItemController_Dungeon::SplitIntoRandomPortions(
+    Loot allRewards) {
   constexpr int portionCount = 10;
   int itemCount = 0;
   for (const auto& [type, amount] : allRewards) itemCount += amount.ToInt();
   const int itemsPerPortion = itemCount / portionCount;
   const float extraItemProbability = float(itemCount % portionCount) / portionCount;
-  std::vector<LootPortion> portions(portionCount);
-  for (int index = 0, undistributedItems = itemCount % portionCount; index < portionCount; ++index) {
+  std::vector<Loot> portions(portionCount);
+  for (int index = 0, remainingExtraItems = itemCount % portionCount; index < portionCount; ++index) {
     const bool isLastPortion = index == portionCount - 1;
     const int extraItems =
-        isLastPortion ? undistributedItems : undistributedItems > 0 && GetRandom().Float() < extraItemProbability;
-    undistributedItems -= extraItems;
+        isLastPortion ? remainingExtraItems : remainingExtraItems > 0 && GetRandom().Float() < extraItemProbability;
+    remainingExtraItems -= extraItems;
     for (int item = 0; item < itemsPerPortion + extraItems; ++item) {
       const std::vector<CurrencyType> remainingTypes = allRewards.Keys();
       const CurrencyType type = GetRandom().Pick(remainingTypes);
@@ -46,11 +47,11 @@ std::vector<InGameDropItemController_Dungeon::LootPortion> InGameDropItemControl
   return portions;
 }
 
-InGameDropItemController_Dungeon::LootPortion InGameDropItemController_Dungeon::GetPartOfNextLootPortion(
+InGameDropItemController_Dungeon::Loot InGameDropItemController_Dungeon::GetPartOfNextLootPortion(
     float nextPortionFraction) const {
   if (nextLootPortionIndex_ >= lootPortions_.size()) return {};
   if (nextPortionFraction >= 1) return lootPortions_[nextLootPortionIndex_];
-  LootPortion partialPortion;
+  Loot partialPortion;
   for (const auto& [type, amount] : lootPortions_[nextLootPortionIndex_]) {
     const BigInteger scaledAmount =
         Function::MoneyFormatter::ScaleToBigInteger(amount, std::max(nextPortionFraction, 0.f));
@@ -60,7 +61,7 @@ InGameDropItemController_Dungeon::LootPortion InGameDropItemController_Dungeon::
 }
 
 void InGameDropItemController_Dungeon::GrantEarnedLoot(float nextPortionFraction) {
-  LootPortion totalAmounts = GetPartOfNextLootPortion(nextPortionFraction);
+  Loot totalAmounts = GetPartOfNextLootPortion(nextPortionFraction);
   for (const auto& [type, amount] : droppedAmounts_) totalAmounts[type] += amount;
   for (const auto& [type, amount] : totalAmounts) GrantUpToTotal(type, amount);
 }

@@ -7,7 +7,7 @@
 
 class InGameDropItemController_Dungeon : public InGameDropItemController {
  public:
-  using LootPortion = DungeonRewards::Amounts;
+  using Loot = DungeonRewards::Amounts;
 
   void Clear() override;
   void SetDropItem() override;
@@ -18,17 +18,17 @@ class InGameDropItemController_Dungeon : public InGameDropItemController {
   // of it if `nextPortionFraction` is 0.5. No loot is granted twice.
   void GrantEarnedLoot(float nextPortionFraction);
   void AddCurrency(CurrencyType type, const BigInteger& value) override;
-  const LootPortion& GetDroppedItems() const { return droppedAmounts_; }
-  LootPortion GetPartOfNextLootPortion(float nextPortionFraction) const;  // doesn't grant anything
+  const Loot& GetDroppedItems() const { return droppedAmounts_; }
+  Loot GetPartOfNextLootPortion(float nextPortionFraction) const;  // doesn't grant anything
 
   // Divides the loot at random into ten portions with nearly the same number of items.
-  static std::vector<LootPortion> Split(LootPortion allRewards);
+  static std::vector<Loot> SplitIntoRandomPortions(Loot allRewards);
 
  private:
   // Grants more of this item, until the player has got `totalAmount` in this battle.
   void GrantUpToTotal(CurrencyType type, const BigInteger& totalAmount);
-  std::vector<LootPortion> lootPortions_;
+  std::vector<Loot> lootPortions_;
   // The loot since the battle began: dropped by monsters, collected by the player, and already granted to him.
-  LootPortion droppedAmounts_, collectedAmounts_, grantedAmounts_;
+  Loot droppedAmounts_, collectedAmounts_, grantedAmounts_;
   size_t nextLootPortionIndex_ = 0;
 };

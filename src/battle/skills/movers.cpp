@@ -63,7 +63,7 @@ bool SkillFunction_Move::ReadSpeedOrFail() {
   speed_ = Skill->GetValue(speedColumn);
   if (speed_ <= 0) speed_ = defaultSpeed;
   canMove_ = speed_ > 0;
-  appearance_->velocity = {};
+  appearance_->visualVelocity = {};
   if (!canMove_) Skill->Fail("has nothing to move by: its speed is 0");
   return canMove_;
 }
@@ -93,7 +93,7 @@ void SkillFunction_Move::SetVelocity(Vec2 direction) {
 }
 
 void SkillFunction_Move::SetVisualVelocityAndRotation(Vec2 velocity) {
-  appearance_->velocity = velocity;
+  appearance_->visualVelocity = velocity;
   if (velocity != Vec2()) RotateTowards(velocity);
 }
 
@@ -117,14 +117,14 @@ void SkillFunction_Move::Advance(float seconds) {
 
 void SkillFunction_Move::MoveTo(Vec2 position, float stepSeconds) {
   const Vec2 offset = position - Owner().WorldPosition();
-  appearance_->velocity = offset / stepSeconds;
+  appearance_->visualVelocity = offset / stepSeconds;
   Owner().SetWorldPosition(position);
   if (offset.SquaredLength() >= 1e-10f) RotateTowards(offset);
 }
 
 void SkillFunction_Move::StopAndReportArrived() {
   canMove_ = false;
-  appearance_->velocity = {};
+  appearance_->visualVelocity = {};
   ReportEvent(SkillEvent::Arrived);
 }
 
@@ -317,7 +317,7 @@ void SkillFunction_Move_Trace::Advance(float seconds) {
   const float distance = speed_ * seconds;
   if (offset.Length() > std::max(distance, 0.1f)) return MoveTo(position + offset.Normalized() * distance, seconds);
   Owner().SetWorldPosition(targetPosition_);
-  appearance_->velocity = {};
+  appearance_->visualVelocity = {};
   ReportEvent(SkillEvent::Arrived);
 }
 

@@ -23,9 +23,9 @@ bool SkillFunction::IsDisappearing() const { return parentProjectile && parentPr
 
 void SkillFunction_Copy::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
-  for (Object* object : Owner().Children()) {
-    Phase& phase = phases_.emplace_back(object, object->Position());
-    CollectSkillFunctions(*object, phase);
+  for (Object* phaseObject : Owner().Children()) {
+    Phase& phase = phases_.emplace_back(phaseObject, phaseObject->Position());
+    CollectSkillFunctions(*phaseObject, phase);
     for (SkillFunction* skillFunction : phase.skillFunctions)
       skillFunction->parentProjectile = this, skillFunction->Initialize(skillController);
   }
@@ -53,7 +53,7 @@ void SkillFunction_Copy::Execute() {
   const float explosionScale = Skill->GetUpgradeValue(UpgradeAbilityType::Skill_Boom);
   canExplode_ = explosionPhase && (alwaysExplodes || explosionScale > 0);
   if (canExplode_) explosionPhase->SetScale(explosionScale > 0 ? explosionScale : 1);
-  for (ProjectileRule& rule : rules) rule.eventCount = 0;
+  for (ProjectileRule& rule : rules) rule.matchingEventCount = 0;
   for (const Phase& phase : phases_) {
     phase.object->SetActive(false);
     phase.object->SetPosition(phase.initialPosition);
@@ -61,11 +61,11 @@ void SkillFunction_Copy::Execute() {
   float delay = Skill->GetValue(delayPerProjectileColumn) * float(No);
   if (randomDelayRange != Vec2()) delay += GetRandom().Float(randomDelayRange.x, randomDelayRange.y);
   BeginPhase(delay <= 0 ? firstPhase.Get() : beforeLaunchPhase.Get());
-  SlidePictureFromMuzzle();
+  AnimateSlideInFromMuzzle();
   if (delay > 0) Start(BeginFirstPhaseAfter(delay));
 }
 
-void SkillFunction_Copy::SlidePictureFromMuzzle() {
+void SkillFunction_Copy::AnimateSlideInFromMuzzle() {
   constexpr float maxDistance = 2;
   const bool comesFromProjectile = spawner_->parentProjectile != nullptr;
   if (!Skill->startsAtMuzzle || !currentPhaseObject_ || comesFromProjectile) return;
@@ -190,9 +190,9 @@ void SkillFunction_Copy::OnSkillEvent(const SkillFunction& skillFunction, SkillE
     const bool isClipEventWanted = rule.clipEventName.empty() || rule.clipEventName == clipEvent;
     if (rule.event != event || !isFromPhase || !isClipEventWanted) continue;
     if (rule.neededEventsColumn) {
-      const int neededEvents = Skill->GetCount(rule.neededEventsColumn) +
-                               Skill->GetRoundedUpgradeValue(UpgradeAbilityType::Skill_ReboundCount);
-      if (++rule.eventCount < neededEvents) continue;
+      const int neededEventCount = Skill->GetCount(rule.neededEventsColumn) +
+                                   Skill->GetRoundedUpgradeValue(UpgradeAbilityType::Skill_ReboundCount);
+      if (++rule.matchingEventCount < neededEventCount) continue;
     }
     RunRuleAction(rule, other);
   }

@@ -11,8 +11,8 @@
 // Burst. The third rule ends the projectile.
 //
 // When a projectile ends, it stops doing damage. It may still be visible for a moment, while it flies off the screen or
-// fades out. The cast doesn't wait for that. Only a shot that ends with its first hit disappears at once. When
-// a projectile has disappeared, its object is hidden until the next cast.
+// fades out. The cast doesn't wait for that. Only a shot that ends with its first hit disappears at once. When a
+// projectile has disappeared, its object is hidden until the next cast.
 #pragma once
 
 #include <string>
@@ -48,7 +48,7 @@ struct ProjectileRule {
   Ref<Object> actionObject;    // the phase or the SkillFunction_OnHit that the action uses
   int neededEventsColumn = 0;  // the column that says how many events are needed before the rule applies; 0: one event
   FIELDS(event, sourcePhase, clipEventName, action, actionObject, neededEventsColumn)
-  int eventCount = 0;
+  int matchingEventCount = 0;
 };
 
 class SkillFunction_Copy : public SkillFunction {
@@ -111,7 +111,7 @@ class SkillFunction_Copy : public SkillFunction {
   const Phase* FindPhase(const Object* object) const;
   void RunRuleAction(const ProjectileRule& rule, Collider* other);
   Routine BeginFirstPhaseAfter(float seconds);
-  void SlidePictureFromMuzzle();  // draws the projectile as if it came from the hero's tool
+  void AnimateSlideInFromMuzzle();  // draws the projectile as if it came from the hero's tool
   bool IsVisible() const;
   bool IsMovingNearScreen() const;  // returns false when the projectile has left the screen, or if it doesn't fly
   Routine Disappear(ProjectileEnd endMode);

@@ -13,8 +13,8 @@
 
 struct SkillData;
 
-// The damage and the upgrades of a hero's skill. Each cast has a copy, because the hero may disappear before the
-// cast ends.
+// The damage and the upgrades of a hero's skill. Each cast has a copy, because the hero may disappear before the cast
+// ends.
 struct SkillDataInfo {
   float Damage = 0;         // the hero's attack damage; the skill's row says how many percent of it a hit does
   float BossAddDamage = 0;  // added to Damage if the target is a boss

@@ -8,19 +8,19 @@
 #include "engine/base/signal.h"
 #include "foundation/ids/monster_type.h"
 
-// The content of a box that the player has opened. InGameExpController::GrantPrizesAndCloseBox grants it.
+// The content of a box that the player has opened. InGameExpController::GrantHeroesAndSkillsAndCloseBox grants it.
 struct BoxReward {
   std::string id;
   bool isLucky = false;
-  std::vector<LevelUpDataInfo> entries;
-  BigInteger gold;  // only in lucky boxes: gold in addition to the entries
+  std::vector<LevelUpDataInfo> prizes;
+  BigInteger gold;  // only in lucky boxes: gold in addition to the prizes
 };
 
 struct BattleEvents {
   // ---- choices ----
   // The battle is paused until the player has chosen. If a signal has no listeners, the battle makes the choice itself.
   Signal<> levelUpChoiceOpened;  // handled with InGameExpController::GetOffers, RerollOffers and ChooseOffer
-  Signal<> boxOpened;            // handled with InGameExpController::GetOpenBox and GrantPrizesAndCloseBox
+  Signal<> boxOpened;            // handled with InGameExpController::GetOpenBox and GrantHeroesAndSkillsAndCloseBox
   Signal<> reviveOffered;        // handled with InGameSkillController::UseItem or InGameWallController::DeclineRevive
 
   // ---- events that are announced on the screen ----

@@ -56,7 +56,7 @@ void InGameTimeController::Initialize() {
 void InGameTimeController::Clear() {
   GameStart = IsPaused = false;
   chosenTimeScale_ = 1;
-  elapsedSlowMotionSeconds_ = -1;
+  elapsedSlowMotionSeconds_ = noSlowMotion;
   SetTimeScale();
 }
 
@@ -89,7 +89,7 @@ void InGameTimeController::SetPause(bool pause) {
 // any game speed.
 void InGameTimeController::SetTimeScale() {
   Time& time = GetWorld().time;
-  const bool isSlow = elapsedSlowMotionSeconds_ >= 0;
+  const bool isSlow = elapsedSlowMotionSeconds_ != noSlowMotion;
   time.scale = IsPaused ? 0
                : isSlow
                    ? bossDieTimeScaleAnimationCurve.GetValue(elapsedSlowMotionSeconds_ / bossDieTimeScaleAnimationTime)
@@ -104,7 +104,7 @@ void InGameTimeController::SetTimeScale() {
 
 // Mutes the sound effects during the slow motion after a boss's death, but not while the battle is paused.
 void InGameTimeController::MuteSoundsInSlowMotion() {
-  const bool shouldMute = elapsedSlowMotionSeconds_ >= 0 && !IsPaused;
+  const bool shouldMute = elapsedSlowMotionSeconds_ != noSlowMotion && !IsPaused;
   const bool wasMuted = std::exchange(isMuted_, shouldMute);
   if (wasMuted != shouldMute && SoundManager::IsInstance()) SoundManager::Instance()->StopSFX(shouldMute);
 }
@@ -122,7 +122,7 @@ void InGameTimeController::ChangeTimeScale() {
 }
 
 void InGameTimeController::SetBossEffect(bool active) {
-  elapsedSlowMotionSeconds_ = active ? 0 : -1;
+  elapsedSlowMotionSeconds_ = active ? 0 : noSlowMotion;
   SetTimeScale();
 }
 
@@ -135,7 +135,7 @@ void InGameTimeController::OnUpdate(float seconds) {
     BerserkTime -= seconds;
     if (BerserkTime <= 0) Stage().Board->RefreshItemBuff(inactive);
   }
-  if (elapsedSlowMotionSeconds_ >= 0) {
+  if (elapsedSlowMotionSeconds_ != noSlowMotion) {
     elapsedSlowMotionSeconds_ += GetWorld().time.realFrameSeconds;
     if (elapsedSlowMotionSeconds_ > bossDieTimeScaleAnimationTime)
       SetBossEffect(inactive);

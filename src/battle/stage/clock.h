@@ -45,6 +45,7 @@ class InGameTimeController : public InGameStageObject {
   size_t nextBoxIndex_ = 0;           // in boxSpawnTimes_
   bool wasRushHour_ = false;
   float chosenTimeScale_ = 1;
-  float elapsedSlowMotionSeconds_ = -1;  // real seconds since the slow motion began; -1: there is no slow motion
+  static constexpr float noSlowMotion = -1;        // a value of elapsedSlowMotionSeconds_
+  float elapsedSlowMotionSeconds_ = noSlowMotion;  // real seconds since the slow motion began
   bool isMuted_ = false;
 };

@@ -146,8 +146,8 @@ ExprienceObject* InGameExpManager::Generate(Vec2 position, float exp) {
   return orbPool_.Generate(orbSize, position, exp);
 }
 
-BoxObject* InGameExpManager::GenerateBox(const std::string& boxID, Vec2 position, bool mustKillMonstersFirst) {
-  return boxPool_.Generate(boxID, position, boxID, mustKillMonstersFirst);
+BoxObject* InGameExpManager::GenerateBox(const std::string& boxID, Vec2 position, bool mustLandFirst) {
+  return boxPool_.Generate(boxID, position, boxID, mustLandFirst);
 }
 
 void InGameDropItemManager::Initialize() {

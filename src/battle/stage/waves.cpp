@@ -136,13 +136,13 @@ void InGameMonsterSpawnController::OnUpdate(float seconds) {
     spawnGroups_[i].secondsToNextSpawn -= seconds;
     SpawnDueMonsters(spawnGroups_[i]);
   }
-  std::erase_if(spawnGroups_, [](const SpawnGroup& group) { return group.remainingRepeats <= 0; });
+  std::erase_if(spawnGroups_, [](const SpawnGroup& group) { return group.remainingSpawns <= 0; });
 }
 
 void InGameMonsterSpawnController::SpawnDueMonsters(SpawnGroup& group) {
-  for (; group.remainingRepeats > 0 && group.secondsToNextSpawn <= 0;
+  for (; group.remainingSpawns > 0 && group.secondsToNextSpawn <= 0;
        group.secondsToNextSpawn += group.row->SpawnInterval) {
-    --group.remainingRepeats;
+    --group.remainingSpawns;
     GenerateMonsterGroup(*group.row);
   }
 }
@@ -279,10 +279,9 @@ void InGameMonsterSpawnController::SetAllMonseterKnockback() {
 
 // ---- boxes ----
 
-void InGameMonsterSpawnController::SpawnHiddenBoxReward(const std::string& boxID, Vec2 position,
-                                                        bool mustKillMonstersFirst) {
+void InGameMonsterSpawnController::SpawnHiddenBoxReward(const std::string& boxID, Vec2 position, bool mustLandFirst) {
   if (boxID.empty() || !Table_Skill::Instance()->GetHiddenBoxData(boxID)) return;
-  if (BoxObject* box = InGameExpManager::Instance()->GenerateBox(boxID, position, mustKillMonstersFirst))
+  if (BoxObject* box = InGameExpManager::Instance()->GenerateBox(boxID, position, mustLandFirst))
     unopenedBoxes_.push_back(box);
 }
 

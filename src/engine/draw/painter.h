@@ -27,8 +27,8 @@ class Painter {
 
   // Draws the picture with its pivot at the origin of `transform`.
   virtual void Draw(const Picture& picture, const Matrix& transform, const PaintStyle& style = {}) = 0;
-  // Draws a part of the picture, such as the filled part of a progress bar. `cornerRatios` are the corners
-  // of a convex polygon: (0, 0) is the lower left of the picture and (1, 1) the upper right.
+  // Draws a part of the picture, such as the filled part of a progress bar. `cornerRatios` are the corners of a convex
+  // polygon: (0, 0) is the lower left of the picture and (1, 1) the upper right.
   virtual void DrawPicturePart(const Picture& picture, std::span<const Vec2> cornerRatios, const Matrix& transform,
                                const PaintStyle& style = {}) = 0;
   // Stretches the picture to a rectangle. The border of a nine-slice keeps its width.

@@ -105,7 +105,7 @@ int CountBars(std::string_view text) { return int(std::count(text.begin(), text.
 
 // Returns the text that `getText` finds in the section. If there is none, searches the section's `baseSection`.
 template <class GetText>
-std::string_view FindOwnOrInheritedText(const Tune& tune, std::string_view sectionName, GetText getText) {
+std::string_view FindTextInSectionOrItsBase(const Tune& tune, std::string_view sectionName, GetText getText) {
   constexpr int maxInheritanceDepth = 8;  // two sections could use each other
   for (int depth = 0; depth < maxInheritanceDepth; ++depth) {
     const auto section = tune.sections.find(std::string(sectionName));
@@ -117,12 +117,12 @@ std::string_view FindOwnOrInheritedText(const Tune& tune, std::string_view secti
 }
 
 std::string_view FindChords(const Tune& tune, std::string_view sectionName) {
-  return FindOwnOrInheritedText(
+  return FindTextInSectionOrItsBase(
       tune, sectionName, [](const TuneSection& section) { return section.chords.empty() ? nullptr : &section.chords; });
 }
 
 std::string_view FindPartOfMusician(const Tune& tune, std::string_view sectionName, const std::string& musicianName) {
-  return FindOwnOrInheritedText(tune, sectionName, [&](const TuneSection& section) {
+  return FindTextInSectionOrItsBase(tune, sectionName, [&](const TuneSection& section) {
     const auto part = section.parts.find(musicianName);
     return part == section.parts.end() ? nullptr : &part->second;
   });

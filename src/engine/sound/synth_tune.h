@@ -1,6 +1,5 @@
-// Computes the samples of tunes that are written as text. A tune has musicians and sections. Each musician plays
-// one instrument. The sections are played one after another. A section has chords, and a text for each musician
-// (`parts`):
+// Computes the samples of tunes that are written as text. A tune has musicians and sections. Each musician plays one
+// instrument. The sections are played one after another. A section has chords, and a text for each musician (`parts`):
 //
 //   "chords": "C | Am | F G7 | C",
 //   "parts": {"flute": "E5 - G5 . | A5/G5 E5 - C5 | ...", "bass": "0 . 5 . ", "guitar": ". c . c", "shaker": "x x,"}

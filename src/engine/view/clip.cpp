@@ -480,13 +480,13 @@ void ClipPlayer::ApplyPose() {
 const ClipSet& Animator::GetOrLoadClipSet() const {
   if (loadedClipSet_) return *loadedClipSet_;
   loadedClipSet_ = &ClipSet::Load(clipSet);
-  if (!loadedClipSet_->states.empty()) stateNumber_ = std::max(0, loadedClipSet_->states.front().stateNumber);
+  if (!loadedClipSet_->states.empty()) requestedStateNumber_ = std::max(0, loadedClipSet_->states.front().stateNumber);
   return *loadedClipSet_;
 }
 
-const AnimatorState* Animator::FindStateWithCurrentNumber() const {
+const AnimatorState* Animator::FindRequestedState() const {
   for (const AnimatorState& state : GetOrLoadClipSet().states)
-    if (state.stateNumber == stateNumber_) return &state;
+    if (state.stateNumber == requestedStateNumber_) return &state;
   return nullptr;
 }
 
@@ -494,7 +494,7 @@ void Animator::OnShown() {
   if (GetOrLoadClipSet().states.empty()) return;
   const AnimatorState* entryState = &GetOrLoadClipSet().states.front();
   const bool hasNumberedStates = entryState->stateNumber >= 0;
-  const AnimatorState* numberedState = hasNumberedStates ? FindStateWithCurrentNumber() : nullptr;
+  const AnimatorState* numberedState = hasNumberedStates ? FindRequestedState() : nullptr;
   EnterState(numberedState ? *numberedState : *entryState);
 }
 
@@ -512,16 +512,16 @@ void Animator::OnClipEnded() {
   const AnimatorState* next = pendingState_;
   if (!next && !state_->next.empty()) next = GetOrLoadClipSet().Find(state_->next);
   const bool isTemporaryState = !state_->trigger.empty() || state_->mustFinish;
-  if (!next && isTemporaryState) next = FindStateWithCurrentNumber();
+  if (!next && isTemporaryState) next = FindRequestedState();
   if (next) EnterState(*next);
 }
 
 void Animator::SetIntParameter(std::string_view name, int value) {
   if (name != "State") return ReportUnknownName("number", name);
   GetOrLoadClipSet();
-  if (value == stateNumber_) return;
-  stateNumber_ = value;
-  const AnimatorState* nextState = FindStateWithCurrentNumber();
+  if (value == requestedStateNumber_) return;
+  requestedStateNumber_ = value;
+  const AnimatorState* nextState = FindRequestedState();
   if (nextState && nextState != state_ && !MustFinishCurrentClip()) EnterState(*nextState);
 }
 
@@ -547,14 +547,14 @@ void Animator::PlayState(std::string_view name) {
 void Animator::SetClipSet(std::string_view clipSetName) {
   if (clipSet == clipSetName) return;
   const bool isFirstClipSet = !loadedClipSet_;
-  const int stateNumber = stateNumber_;
+  const int stateNumber = requestedStateNumber_;
   clipSet = clipSetName;
   loadedClipSet_ = nullptr;
   state_ = pendingState_ = nullptr;
   Stop();
   if (isFirstClipSet) return;  // OnShown will enter the new entry state
   GetOrLoadClipSet();
-  stateNumber_ = stateNumber;
+  requestedStateNumber_ = stateNumber;
   if (Owner().IsShown()) Animator::OnShown();
 }
 

@@ -198,10 +198,10 @@ class Animator : public ClipPlayer {
   const ClipSet& GetOrLoadClipSet() const;
   void EnterState(const AnimatorState& state);
   bool MustFinishCurrentClip() const;
-  const AnimatorState* FindStateWithCurrentNumber() const;
+  const AnimatorState* FindRequestedState() const;
   void ReportUnknownName(std::string_view what, std::string_view name) const;
   mutable const ClipSet* loadedClipSet_ = nullptr;
   const AnimatorState* state_ = nullptr;
   const AnimatorState* pendingState_ = nullptr;
-  mutable int stateNumber_ = 0;  // the parameter "State"; starts with the value of the entry state
+  mutable int requestedStateNumber_ = 0;  // the parameter "State"; starts with the value of the entry state
 };

@@ -208,4 +208,4 @@ Matrix Figure::GetTransform() const {
   return Owner().WorldMatrix() * Matrix::Compose({}, 0, {mirrored ? -scale : scale, scale});
 }
 
-void Figure::Draw(Painter& painter) const { pose_.Draw(*this, figure, GetTransform(), GetPaintStyle(), painter); }
+void Figure::Draw(Painter& painter) const { pose_.Draw(*this, art, GetTransform(), GetPaintStyle(), painter); }

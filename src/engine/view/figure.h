@@ -1,6 +1,6 @@
 // A hero, monster or customer: the layers of a recipe (art.h), posed by the ClipPlayer or Animator of the same object.
 //
-//   {"name": "Hero", "Figure": {"figure": "figure/Knight"}, "Animator": {"clipSet": "figure/hero-swing"}}
+//   {"name": "Hero", "Figure": {"art": "figure/Knight"}, "Animator": {"clipSet": "figure/hero-swing"}}
 //
 // The tracks of a clip move the layers by name ("head", "armR"), with x and y in units of art. Poses are calculated
 // only when the figure is drawn, so that a game without a window saves this time. No rule depends on a pose.
@@ -49,18 +49,18 @@ class FigurePose {
 class Figure : public Visual {
  public:
   void Draw(Painter& painter) const override;
-  void SetFigure(std::string_view name) { figure = name, pose_.Reset(); }
+  void SetArt(std::string_view name) { art = name, pose_.Reset(); }
   void CopyPicture(const Figure& other) { pose_.CopyPose(other.pose_); }
   // These functions return positions in the world.
-  Vec2 GetTop() const { return GetTransform().TransformPoint({0, pose_.GetTop(figure)}); }
+  Vec2 GetTop() const { return GetTransform().TransformPoint({0, pose_.GetTop(art)}); }
   Vec2 GetLayerTipPosition(std::string_view layerName) const {
-    return GetTransform().TransformPoint(pose_.GetLayerTipPosition(figure, layerName));
+    return GetTransform().TransformPoint(pose_.GetLayerTipPosition(art, layerName));
   }
 
-  std::string figure;     // the name of its art recipe, such as "figure/Knight"
+  std::string art;        // the name of its art recipe, such as "figure/Knight"
   float size = 1;         // a hero of size 1 is two world units high
   bool mirrored = false;  // true: the figure faces left
-  FIELDS_AFTER(Visual, figure, size, mirrored)
+  FIELDS_AFTER(Visual, art, size, mirrored)
 
  protected:
   void OnShown() override { pose_.OnShown(*this); }

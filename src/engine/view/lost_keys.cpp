@@ -48,7 +48,7 @@ void LostKeys::Stop() { SDL_EventState(SDL_SYSWMEVENT, SDL_DISABLE); }
 void LostKeys::OnEvent(const SDL_Event& event) {
   const bool isKeyReportedBySdl = event.type == SDL_KEYDOWN && !keysNotYetReportedBySdl_.empty();
   if (isKeyReportedBySdl) keysNotYetReportedBySdl_.pop_back();
-  if (event.type == SDL_TEXTEDITING) unfinishedText_ = event.edit.text;
+  if (event.type == SDL_TEXTEDITING) textBeingComposed_ = event.edit.text;
   if (event.type == SDL_TEXTINPUT) committedText_ += event.text.text;
 #ifdef SDL_VIDEO_DRIVER_X11
   if (event.type != SDL_SYSWMEVENT || event.syswm.msg->subsystem != SDL_SYSWM_X11) return;
@@ -62,9 +62,9 @@ void LostKeys::OnKeyPressed(SDL_Keycode key) { keysNotYetReportedBySdl_.push_bac
 // SDL has missed all keys that are still in `keysNotYetReportedBySdl_` at the end of a frame. Returns these keys,
 // unless the input method has used them.
 std::vector<SDL_Event> LostKeys::TakeLostEvents() {
-  const std::string previousUnfinishedText = std::exchange(previousUnfinishedText_, unfinishedText_),
+  const std::string previousTextBeingComposed = std::exchange(previousTextBeingComposed_, textBeingComposed_),
                     committedText = std::exchange(committedText_, {});
-  const bool hasInputMethodUsedKeys = !unfinishedText_.empty() || committedText != previousUnfinishedText;
+  const bool hasInputMethodUsedKeys = !textBeingComposed_.empty() || committedText != previousTextBeingComposed;
   std::vector<SDL_Event> lostEvents;
   for (const SDL_Keycode key : std::exchange(keysNotYetReportedBySdl_, {})) {
     if (key == 0 || hasInputMethodUsedKeys) continue;

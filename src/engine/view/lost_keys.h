@@ -25,7 +25,7 @@ class LostKeys {
 
  private:
   std::vector<SDL_Keycode> keysNotYetReportedBySdl_;  // keys that the X server has reported, but SDL hasn't
-  std::string unfinishedText_;                        // the unfinished text of the input method
-  std::string previousUnfinishedText_;                // the unfinished text at the last call of TakeLostEvents
+  std::string textBeingComposed_;                     // the unfinished text of the input method
+  std::string previousTextBeingComposed_;             // the unfinished text at the last call of TakeLostEvents
   std::string committedText_;  // the text that was committed since the last call of TakeLostEvents
 };

@@ -300,7 +300,7 @@ void Window::HandleEvent(const SDL_Event& event) {
       break;
     }
     case SDL_TEXTINPUT: input.PostText(event.text.text); break;
-    case SDL_TEXTEDITING: input.PostUnfinishedText(event.edit.text); break;
+    case SDL_TEXTEDITING: input.PostTextBeingComposed(event.edit.text); break;
   }
 }
 

@@ -7,7 +7,7 @@
 #include "foundation/values/ordered_map.h"
 
 // Returns how many times each id occurs in a list of hero ids or relic ids.
-inline OrderedMap<int, int> CountItemsById(const std::vector<BigInteger>& itemIds) {
+inline OrderedMap<int, int> CountEqualValues(const std::vector<BigInteger>& itemIds) {
   OrderedMap<int, int> countsById;
   for (const BigInteger& itemId : itemIds) ++countsById[itemId.ToInt()];
   return countsById;

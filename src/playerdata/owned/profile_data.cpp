@@ -99,19 +99,19 @@ void UserProfileData::AddAvatar(CharacterType hero) {
   PlayerDataChanged(PlayerTopic::ProfileBadges).Emit();
 }
 
-bool UserProfileData::AddItemWithBadge(std::vector<std::string>& ownedItems, std::vector<std::string>& itemsWithBadge,
+bool UserProfileData::AddItemMarkedNew(std::vector<std::string>& ownedItems, std::vector<std::string>& newItems,
                                        const std::string& item) {
   if (!AddIfMissing(ownedItems, item)) return false;
-  AddIfMissing(itemsWithBadge, item);
+  AddIfMissing(newItems, item);
   Save(soon);
   PlayerDataChanged(PlayerTopic::ProfileBadges).Emit();
   return true;
 }
 bool UserProfileData::AddFrame(const std::string& frame) {
-  return AddItemWithBadge(ProfileFrameList, NewProfileFrameList, frame);
+  return AddItemMarkedNew(ProfileFrameList, NewProfileFrameList, frame);
 }
 bool UserProfileData::AddName(const std::string& effect) {
-  return AddItemWithBadge(ProfileNameList, NewProfileNameList, effect);
+  return AddItemMarkedNew(ProfileNameList, NewProfileNameList, effect);
 }
 
 void UserProfileData::RemoveFrame(const std::string& frame) {
@@ -129,11 +129,11 @@ void UserProfileData::RemoveName(const std::string& nameEffect) {
   PlayerDataChanged(PlayerTopic::ProfileBadges).Emit();
 }
 
-void UserProfileData::ClearBadges(std::vector<std::string>& itemsWithBadge) {
-  itemsWithBadge.clear();
+void UserProfileData::ClearNewItems(std::vector<std::string>& newItems) {
+  newItems.clear();
   Save(soon);
   PlayerDataChanged(PlayerTopic::ProfileBadges).Emit();
 }
-void UserProfileData::ClearNewProfileAvatar() { ClearBadges(NewProfileAvatarList); }
-void UserProfileData::ClearNewProfileFrame() { ClearBadges(NewProfileFrameList); }
-void UserProfileData::ClearNewProfileName() { ClearBadges(NewProfileNameList); }
+void UserProfileData::ClearNewProfileAvatar() { ClearNewItems(NewProfileAvatarList); }
+void UserProfileData::ClearNewProfileFrame() { ClearNewItems(NewProfileFrameList); }
+void UserProfileData::ClearNewProfileName() { ClearNewItems(NewProfileNameList); }

@@ -33,7 +33,7 @@ struct UserProfileData : SaveData {
   void ClearNewProfileName();
 
  private:
-  bool AddItemWithBadge(std::vector<std::string>& ownedItems, std::vector<std::string>& itemsWithBadge,
+  bool AddItemMarkedNew(std::vector<std::string>& ownedItems, std::vector<std::string>& newItems,
                         const std::string& item);
-  void ClearBadges(std::vector<std::string>& itemsWithBadge);
+  void ClearNewItems(std::vector<std::string>& newItems);
 };

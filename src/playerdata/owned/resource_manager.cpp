@@ -75,7 +75,7 @@ FlyingRewards UserResourceManager::Grant(const RewardLists& rewards) {
       case Hero_Card_Rare:
       case Hero_Card_Epic:
       case Hero_Card_Legend:
-        for (const auto& [hero, count] : CountItemsById(amountsOrIDs))
+        for (const auto& [hero, count] : CountEqualValues(amountsOrIDs))
           UserDataManager::UserHeroData.AddHeroCard(CharacterType(hero), count);
         break;
       case Relic:
@@ -83,7 +83,7 @@ FlyingRewards UserResourceManager::Grant(const RewardLists& rewards) {
       case Relic_Card_Rare:
       case Relic_Card_Epic:
       case Relic_Card_Legend:
-        for (const auto& [relic, count] : CountItemsById(amountsOrIDs))
+        for (const auto& [relic, count] : CountEqualValues(amountsOrIDs))
           UserDataManager::UserRelicData.AddRelicCount(relic, count);
         break;
       case HeroStone:

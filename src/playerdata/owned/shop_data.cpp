@@ -51,14 +51,14 @@ void UserShopData::Initialize() {
 }
 
 void UserShopData::AfterLoad() {
-  ApplyNewPurchaseLimits();
+  RefillPackagesAndApplyNewLimits();
   RemoveOffersWithOldPrice();
   const bool isOldSave = Version == 0;
   if (isOldSave) AddPityCountForOldTickets();
 }
 
 // If an update has changed the purchase limits in the table, applies the new limits.
-void UserShopData::ApplyNewPurchaseLimits() {
+void UserShopData::RefillPackagesAndApplyNewLimits() {
   for (auto& [shopID, remainingCount] : PackageRemainCountDictionary) {
     const TableShopPackageData* row = ShopTable().GetTableShopPackageData(shopID);
     const bool hasCooldown = UserDataManager::GetShopRefillDictionary().contains(shopID);

@@ -130,7 +130,7 @@ struct UserShopData : SaveData {
   void ResetLevelPassReceivedReward();
 
  private:
-  void ApplyNewPurchaseLimits();
+  void RefillPackagesAndApplyNewLimits();
   void RemoveOffersWithOldPrice();
   void AddPityCountForOldTickets();
   void SetRemainPackageCount(const std::string& shopID, int count);

@@ -81,23 +81,24 @@ std::vector<std::string> GetSaveSnapshotEncryptionKeys() {
 // read.
 std::map<std::string_view, std::string> DecryptSaveSnapshot(const std::vector<UserDataServerInfo>& snapshot,
                                                             std::span<const SaveInfo> supportedParts) {
-  std::string failedPart = "no part that this build knows";
+  std::string failureDetail = "no part that this build knows";
   for (const std::string& encryptionKey : GetSaveSnapshotEncryptionKeys()) {
     std::map<std::string_view, std::string> jsonByPart;
     const auto decryptPart = [&](const UserDataServerInfo& encryptedPart) {
       const auto part = std::ranges::find(supportedParts, encryptedPart.type, &SaveInfo::name);
       if (part == supportedParts.end()) return true;  // ignores a part of a newer build
       std::optional<std::string> json = AES256Cipher::AES_decrypt(encryptedPart.data, encryptionKey);
-      const bool isValid = json && ReadPartFromJson(*part, nullptr, *json);
+      constexpr SaveData* onlyCheck = nullptr;
+      const bool isValid = json && ReadPartFromJson(*part, onlyCheck, *json);
       if (isValid)
         jsonByPart.try_emplace(part->name, std::move(*json));
       else
-        failedPart = encryptedPart.type;
+        failureDetail = encryptedPart.type;
       return isValid;
     };
     if (std::ranges::all_of(snapshot, decryptPart) && !jsonByPart.empty()) return jsonByPart;
   }
-  LogError("Failed Load Data : {}", failedPart);
+  LogError("Failed Load Data : {}", failureDetail);
   return {};
 }
 }  // namespace

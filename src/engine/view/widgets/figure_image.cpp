@@ -5,7 +5,7 @@ COMPONENT(FigureImage)
 void FigureImage::Draw(Painter& painter, const PaintStyle& style) const {
   Rect visibleArea = view;
   if (visibleArea == Rect()) {  // Uses the size of the figure's flat picture.
-    const Picture& wholeFigurePicture = Picture::Load(figure);
+    const Picture& wholeFigurePicture = Picture::Load(art);
     const float width = wholeFigurePicture.Size().x, height = wholeFigurePicture.Size().y,
                 bottom = -wholeFigurePicture.Pivot().y * height;
     // The centre of `visibleArea` is the centre of the body, even if the figure holds something on one side.
@@ -16,5 +16,5 @@ void FigureImage::Draw(Painter& painter, const PaintStyle& style) const {
   Vec2 feet = boxArea.min + (boxArea.Size() - visibleArea.Size() * scale).Times(align) - visibleArea.min * scale;
   if (mirrored) feet.x = boxArea.min.x + boxArea.max.x - feet.x;
   const Matrix transform = Owner().WorldMatrix() * Matrix::Compose(feet, 0, {mirrored ? -scale : scale, scale});
-  pose_.Draw(*this, figure, transform, style, painter);
+  pose_.Draw(*this, art, transform, style, painter);
 }

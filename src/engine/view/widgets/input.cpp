@@ -17,7 +17,7 @@ Input& Input::Get() {
     input.fingers_.clear();
     input.lastTap_ = {};
     input.focus_ = nullptr;
-    input.DropUnfinishedText();
+    input.DropTextBeingComposed();
     input.inputSubscription_ = world.inputPhaseStarted.Listen([] { Get().DispatchPendingEvents(); });
   }
   return input;
@@ -96,7 +96,7 @@ void Input::DispatchPendingEvents() {
     else if (pendingEvent.kind == EventKind::Wheel)
       DispatchWheel(pendingEvent.wheel);
     else
-      DispatchText(pendingEvent.text, pendingEvent.kind == EventKind::UnfinishedText);
+      DispatchText(pendingEvent.text, pendingEvent.kind == EventKind::TextBeingComposed);
     CancelInvalidTouches();
   }
   currentEvents_.clear();
@@ -131,9 +131,10 @@ void Input::CancelInvalidTouches() {
 }
 
 // Whether this tap follows quickly after a tap on another target. `target` is null if the world gets this tap.
-bool Input::IsDoubleTapOnOtherTarget(Vec2 position, const TouchTarget* target) const {
+bool Input::IsTooSoonAfterTapOnOtherTarget(Vec2 position, const TouchTarget* target) const {
   const bool hasSameTarget = target ? lastTap_.capturedBy == target : lastTap_.isCapturedByWorld;
-  if (lastTap_.time < 0 || hasSameTarget) return false;
+  const bool isFirstTap = lastTap_.time < 0;
+  if (isFirstTap || hasSameTarget) return false;
   const Button* button = dynamic_cast<const Button*>(target);
   const double maxSeconds = button && button->ignoresEarlyTaps ? 0.5 : 0.3;
   constexpr float maxDistance = 60;
@@ -150,7 +151,7 @@ void Input::FindTarget(Finger& finger) const {
   for (TouchTarget* target : TouchTarget::FindAllAt(position)) targets.push_back(target);
   for (const Handle<TouchTarget>& target : targets) {
     if (!target || !target->Owner().IsShown()) continue;
-    if (IsDoubleTapOnOtherTarget(position, target.Get())) {
+    if (IsTooSoonAfterTapOnOtherTarget(position, target.Get())) {
       if (dynamic_cast<const PassThrough*>(target.Get())) continue;
       finger.isCaptured = finger.isIgnored = true;
       return;
@@ -163,7 +164,7 @@ void Input::FindTarget(Finger& finger) const {
     if (target) finger.CaptureBy(*target);
     return;
   }
-  finger.isIgnored = IsDoubleTapOnOtherTarget(position, nullptr);
+  finger.isIgnored = IsTooSoonAfterTapOnOtherTarget(position, nullptr);
   finger.isCapturedByWorld = !finger.isIgnored && std::none_of(fingers_.begin(), fingers_.end(),
                                                                [](const Finger& f) { return f.isCapturedByWorld; });
 }
@@ -287,26 +288,26 @@ void Input::SetFocus(TouchTarget* target) {
 // Sends text to the widget that has the focus. The input method may send a text again that CommitUnfinishedText or
 // DropUnfinishedText has already handled. This repeated text is ignored.
 void Input::DispatchText(const std::string& text, bool isComposing) {
-  if (isComposing && text.empty() && unfinishedText_.empty()) return;
+  if (isComposing && text.empty() && textBeingComposed_.empty()) return;
   const std::string alreadyHandledText = std::exchange(alreadyHandledText_, {});
   const bool isRepeatedText = !isComposing && !alreadyHandledText.empty() && text == alreadyHandledText;
   if (isRepeatedText) return;
   TouchTarget* focus = Focus();
   if (!focus) return;
-  unfinishedText_ = isComposing ? text : std::string();
+  textBeingComposed_ = isComposing ? text : std::string();
   focus->OnText(text, isComposing);
 }
 
-void Input::DropUnfinishedText() {
-  if (unfinishedText_.empty()) return;
-  alreadyHandledText_ = std::exchange(unfinishedText_, {});
+void Input::DropTextBeingComposed() {
+  if (textBeingComposed_.empty()) return;
+  alreadyHandledText_ = std::exchange(textBeingComposed_, {});
   needsInputMethodReset_ = true;
 }
 
 void Input::CommitUnfinishedText() {
   constexpr bool isComposing = false;
-  const std::string committedText = unfinishedText_;
-  DropUnfinishedText();
+  const std::string committedText = textBeingComposed_;
+  DropTextBeingComposed();
   if (TouchTarget* focus = Focus(); focus && !committedText.empty()) focus->OnText(committedText, isComposing);
 }
 

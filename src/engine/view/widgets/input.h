@@ -52,10 +52,10 @@ class Input {
   void Post(const PointerEvent& event) { pendingEvents_.push_back({EventKind::Pointer, event, {}, {}}); }
   void Post(const KeyEvent& event) { pendingEvents_.push_back({EventKind::Key, {}, event, {}}); }
   void Post(const WheelEvent& event) { pendingEvents_.push_back({EventKind::Wheel, {}, {}, {}, event}); }
-  // PostText is for finished text, PostUnfinishedText for text that the input method is still composing.
+  // PostText is for finished text, PostTextBeingComposed for text that the input method is still composing.
   void PostText(std::string typed) { pendingEvents_.push_back({EventKind::Text, {}, {}, std::move(typed)}); }
-  void PostUnfinishedText(std::string unfinished) {
-    pendingEvents_.push_back({EventKind::UnfinishedText, {}, {}, std::move(unfinished)});
+  void PostTextBeingComposed(std::string unfinished) {
+    pendingEvents_.push_back({EventKind::TextBeingComposed, {}, {}, std::move(unfinished)});
   }
   void Tap(Vec2 pixel);  // posts a Down and an Up event
   // Taps the centre of the frontmost widget with this name or path. Returns false if there is none, or if another
@@ -76,7 +76,7 @@ class Input {
   TouchTarget* Focus() const;
   // Adds the unfinished text of the input method to the text field.
   void CommitUnfinishedText();
-  void DropUnfinishedText();  // removes the unfinished text of the input method
+  void DropTextBeingComposed();  // removes the unfinished text of the input method
   // Returns whether the window must reset the input method. Returns true only once per reset.
   bool ConsumeInputMethodReset() { return std::exchange(needsInputMethodReset_, false); }
 
@@ -85,7 +85,7 @@ class Input {
   static void SetClipboard(const std::string& text);
 
  private:
-  enum class EventKind : uint8_t { Pointer, Key, Wheel, Text, UnfinishedText };
+  enum class EventKind : uint8_t { Pointer, Key, Wheel, Text, TextBeingComposed };
   struct PendingEvent {
     EventKind kind;
     PointerEvent pointer;
@@ -116,7 +116,7 @@ class Input {
   void DispatchPendingEvents();
   void DispatchPointerAndUpdateFingers(const PointerEvent& event);
   void FindTarget(Finger& finger) const;
-  bool IsDoubleTapOnOtherTarget(Vec2 position, const TouchTarget* target) const;
+  bool IsTooSoonAfterTapOnOtherTarget(Vec2 position, const TouchTarget* target) const;
   void GiveFingerToDragTarget(Finger& finger, Vec2 dragOffset);
   void DispatchWheel(const WheelEvent& event);
   void DispatchKey(const KeyEvent& event);
@@ -127,7 +127,7 @@ class Input {
   std::vector<PendingEvent> pendingEvents_, currentEvents_;
   std::vector<Finger> fingers_;
   LastTap lastTap_;
-  std::string unfinishedText_;  // the unfinished text of the input method
+  std::string textBeingComposed_;  // the unfinished text of the input method
   // The last text that CommitUnfinishedText or DropUnfinishedText has handled. If the input method sends this text once
   // more, it is ignored.
   std::string alreadyHandledText_;

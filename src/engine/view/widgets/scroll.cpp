@@ -13,12 +13,12 @@ constexpr float friction = 2.2f;       // the part of its speed that a fling los
 constexpr float arrivalDistance = 10;  // the distance from the target, in units, at which OnArrived is called
 
 // Slows the content down when a finger drags it beyond its end. Returns the offset at which the content is shown.
-float AddResistanceBeyondEnd(float offset, float maxOffset, float viewLength) {
-  const float distanceBeyondEnd = offset < 0 ? offset : offset > maxOffset ? offset - maxOffset : 0;
-  if (distanceBeyondEnd == 0 || viewLength <= 0) return offset;
-  const float end = offset - distanceBeyondEnd;
-  const float resistance = std::abs(distanceBeyondEnd) * 0.55f / viewLength + 1;
-  return end + std::copysign(viewLength * (1 - 1 / resistance), distanceBeyondEnd);
+float ApplyRubberBand(float offset, float maxOffset, float viewLength) {
+  const float overshoot = offset < 0 ? offset : offset > maxOffset ? offset - maxOffset : 0;
+  if (overshoot == 0 || viewLength <= 0) return offset;
+  const float end = offset - overshoot;
+  const float resistance = std::abs(overshoot) * 0.55f / viewLength + 1;
+  return end + std::copysign(viewLength * (1 - 1 / resistance), overshoot);
 }
 }  // namespace
 
@@ -178,8 +178,8 @@ bool Scroll::OnPointer(const PointerEvent& event) {
     return true;
   }
   const Vec2 maxOffset = GetMaxOffset(), viewSize = GetBox().Area().Size();
-  SetOffset({horizontal ? AddResistanceBeyondEnd(dragStartOffset_.x - movement.x, maxOffset.x, viewSize.x) : 0,
-             vertical ? AddResistanceBeyondEnd(dragStartOffset_.y + movement.y, maxOffset.y, viewSize.y) : 0});
+  SetOffset({horizontal ? ApplyRubberBand(dragStartOffset_.x - movement.x, maxOffset.x, viewSize.x) : 0,
+             vertical ? ApplyRubberBand(dragStartOffset_.y + movement.y, maxOffset.y, viewSize.y) : 0});
   return true;
 }
 

@@ -70,13 +70,13 @@ class TextFieldCaret : public WidgetVisual {
     if (!field || !label || !field->IsTyping()) return;
     const Matrix& transform = Owner().WorldMatrix();
     const auto fill = [&](Rect area, Color color) { painter.FillRect(area, transform, color.Times(style.tint)); };
-    const size_t end = field->caret_ + field->unfinishedText_.size();
+    const size_t end = field->caret_ + field->textBeingComposed_.size();
     const Rect composing = label->GetTextArea(field->caret_, end);
-    if (field->selectionStart_ != field->caret_ && field->unfinishedText_.empty())
+    if (field->selectionStart_ != field->caret_ && field->textBeingComposed_.empty())
       fill(label->GetTextArea(std::min(field->selectionStart_, field->caret_),
                               std::max(field->selectionStart_, field->caret_)),
            field->selection);
-    if (!field->unfinishedText_.empty())
+    if (!field->textBeingComposed_.empty())
       fill({composing.min, {composing.max.x, composing.min.y + 4}}, label->style.color);
     if (std::fmod(GetWorld().time.real - field->lastChangeTime_, 1) < 0.5)
       fill({{composing.max.x, composing.min.y}, {composing.max.x + 4, composing.max.y}}, label->style.color);
@@ -97,16 +97,16 @@ void TextField::OnCreated() {
 void TextField::UpdateLabel() {
   lastChangeTime_ = GetWorld().time.real;
   if (Label* label = Owner().Get<Label>())
-    label->SetText(text_.substr(0, caret_) + unfinishedText_ + text_.substr(caret_));
-  if (hint) hint->SetActive(text_.empty() && unfinishedText_.empty());
+    label->SetText(text_.substr(0, caret_) + textBeingComposed_ + text_.substr(caret_));
+  if (hint) hint->SetActive(text_.empty() && textBeingComposed_.empty());
 }
 
 // ---- the text ----
 
 void TextField::SetText(std::string_view text) {
-  if (IsTyping()) Input::Get().DropUnfinishedText();
+  if (IsTyping()) Input::Get().DropTextBeingComposed();
   text_ = text;
-  unfinishedText_.clear();
+  textBeingComposed_.clear();
   caret_ = selectionStart_ = text_.size();
   UpdateLabel();
 }
@@ -176,13 +176,13 @@ void TextField::OnHidden() {
 void TextField::OnText(std::string_view typed, bool isComposing) {
   // The text that the input method is still composing replaces the selected text.
   if (isComposing && selectionStart_ != caret_ && !typed.empty()) ReplaceSelection({});
-  unfinishedText_ = isComposing ? ApplyFilter(typed) : std::string();
+  textBeingComposed_ = isComposing ? ApplyFilter(typed) : std::string();
   if (isComposing) return UpdateLabel();
   ReplaceSelection(typed);
 }
 
 bool TextField::OnKey(const KeyEvent& event) {
-  if (!unfinishedText_.empty()) return true;  // The input method handles these keys.
+  if (!textBeingComposed_.empty()) return true;  // The input method handles these keys.
   const bool hasSelection = selectionStart_ != caret_;
   if (event.control) {
     const bool isCut = event.key == SDLK_x;

@@ -59,7 +59,7 @@ class TextField : public TouchTarget {
   void MoveCaret(size_t byteIndex, bool isSelecting);
   void UpdateLabel();
 
-  std::string text_, unfinishedText_;
+  std::string text_, textBeingComposed_;
   size_t caret_ = 0, selectionStart_ = 0;  // in bytes; the selected text is between them
   bool isDown_ = false;
   double lastTapTime_ = -1, lastChangeTime_ = 0;  // in real seconds

@@ -8,7 +8,7 @@ COMPONENT(ChapterSkin)
 void ChapterSkin::Set(int chapter) {
   const std::string pictureName = FormatText(pictureNameFormat, chapter);
   if (Image* image = Owner().Get<Image>()) image->SetPicture(pictureName);
-  if (FigureImage* figure = Owner().Get<FigureImage>()) figure->SetFigure(pictureName);
+  if (FigureImage* figure = Owner().Get<FigureImage>()) figure->SetArt(pictureName);
 }
 
 void ApplyChapterSkins(const Object& scene, int chapter) {

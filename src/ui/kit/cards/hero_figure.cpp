@@ -35,7 +35,7 @@ void UIItem_Character_SkeletonPosition::OnCreated() {
 }
 
 void UIItem_Character_SkeletonPosition::SetHero(CharacterType hero) {
-  figure_->SetFigure(SpriteManager::GetCharacterSprite(hero, int(HeroCrop::Whole)));
+  figure_->SetArt(SpriteManager::GetCharacterSprite(hero, int(HeroCrop::Whole)));
 }
 
 void UIItem_Character_SkeletonPosition::SetImage(int cropNumber) {

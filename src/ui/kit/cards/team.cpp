@@ -18,5 +18,5 @@ void UITeam::Refresh() {
   constexpr int stepOfUnmergedHero = 1;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (FigureImage* figure = Owner().Find<FigureImage>("Hero" + std::to_string(slot)))
-      figure->SetFigure(SpriteManager::GetCharacterSprite(hero, stepOfUnmergedHero));
+      figure->SetArt(SpriteManager::GetCharacterSprite(hero, stepOfUnmergedHero));
 }

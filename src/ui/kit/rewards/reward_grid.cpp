@@ -111,7 +111,7 @@ float UIItem_RewardGrid::Show() {
   int neededCells = 0;
   for (const CurrencyType type : order) {
     const std::vector<BigInteger>& entries = rewards[type];
-    neededCells += int(AreSameItemsStacked(type) ? CountItemsById(entries).size() : entries.size());
+    neededCells += int(AreSameItemsStacked(type) ? CountEqualValues(entries).size() : entries.size());
   }
   MakeRows(neededCells);
 
@@ -175,7 +175,7 @@ float UIItem_RewardGrid::GetNeededWidth() const {
 template <class Slot, class InitializeSlot>
 void UIItem_RewardGrid::AddItemCells(const std::vector<BigInteger>& itemIds, bool stacksSameItems,
                                      const std::string& layout, InitializeSlot initializeSlot) {
-  for (const auto& [itemId, count] : CountItemsById(itemIds)) {
+  for (const auto& [itemId, count] : CountEqualValues(itemIds)) {
     const int neededCells = stacksSameItems ? 1 : count;
     for (int i = 0; i < neededCells; ++i) {
       Slot& slot = GetOrAddComponent<Slot>(AddCell(layout));
@@ -185,21 +185,21 @@ void UIItem_RewardGrid::AddItemCells(const std::vector<BigInteger>& itemIds, boo
   }
 }
 
-void UIItem_RewardGrid::SetCurrency(CurrencyType type, const std::vector<BigInteger>& values) {
-  const auto addCurrencyCell = [&](const BigInteger& value, int count) {
+void UIItem_RewardGrid::SetCurrency(CurrencyType type, const std::vector<BigInteger>& amountsOrLevels) {
+  const auto addCurrencyCell = [&](const BigInteger& amountOrLevel, int count) {
     auto& cell = GetOrAddComponent<UIItem_Currency_RewardReceive>(AddCell(template_Currency));
     if (type == CurrencyType::RiftStone) {
-      const std::string level = value.ToString(), countText = count > 1 ? " x" + std::to_string(count) : "";
+      const std::string level = amountOrLevel.ToString(), countText = count > 1 ? " x" + std::to_string(count) : "";
       cell.SetCurrency(type, 1, level + countText);
     } else {
-      cell.SetCurrency(type, value, "");
+      cell.SetCurrency(type, amountOrLevel, "");
     }
     currencyCells_[type].emplace_back(cell);
   };
   if (AreSameItemsStacked(type))
-    for (const auto& [value, count] : CountItemsById(values)) addCurrencyCell(value, count);
+    for (const auto& [level, count] : CountEqualValues(amountsOrLevels)) addCurrencyCell(level, count);
   else
-    for (const BigInteger& value : values) addCurrencyCell(value, 1);
+    for (const BigInteger& amountOrLevel : amountsOrLevels) addCurrencyCell(amountOrLevel, 1);
 }
 
 Object& UIItem_RewardGrid::AddCell(const std::string& layout) {

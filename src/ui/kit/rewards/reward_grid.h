@@ -30,7 +30,7 @@ class UIItem_RewardGrid : public UIPart {
   // shows their number, such as "x3".
   void Initialize(std::string logEventName, bool stacksSameHeroes, bool stacksSameRelics);
   void AddCurrency(CurrencyType type, BigInteger value) { rewards_[type].push_back(std::move(value)); }
-  void AddCurrency(CurrencyType type, const std::vector<BigInteger>& values);
+  void AddCurrency(CurrencyType type, const std::vector<BigInteger>& amountsOrLevels);
   void AddDictionary(const RewardLists& rewards);
   static bool HasCell(CurrencyType type);  // whether the grid can show this currency
   float Show();                            // makes the cells, and returns the seconds until the last cell appears
@@ -58,7 +58,7 @@ class UIItem_RewardGrid : public UIPart {
   template <class Slot, class InitializeSlot>
   void AddItemCells(const std::vector<BigInteger>& itemIds, bool stacksSameItems, const std::string& layout,
                     InitializeSlot initializeSlot);
-  void SetCurrency(CurrencyType type, const std::vector<BigInteger>& values);
+  void SetCurrency(CurrencyType type, const std::vector<BigInteger>& amountsOrLevels);
   void MakeRows(int neededCells);
   float GetNeededWidth() const;
   Object& AddCell(const std::string& layout);

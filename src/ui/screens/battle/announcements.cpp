@@ -25,14 +25,14 @@ void UIStageAlarm::OnUpdate(float seconds) {
 void UIPopup_StageAlarm_BossHour::OnEnter(MonsterType boss) {
   const int firstChapterWithBoss = Table_Monster::Instance()->GetShowMinimumLevel(boss);
   if (firstChapterWithBoss < 1) return Close();
-  bossParent->SetFigure("figure/" + Name(boss));
+  bossParent->SetArt("figure/" + Name(boss));
 }
 
 void UIPopup_StageAlarm_RushHour::OnEnter() {
   if (!InGameStage::IsInstance()) return;
   const std::vector<MonsterType> monsters = InGameStage::Instance()->Spawner->GetOrdinaryMonsterTypes();
   for (size_t i = 0; i < Runners.size() && !monsters.empty(); ++i)
-    Runners[i].SetFigure("figure/" + Name(monsters[i % monsters.size()]));
+    Runners[i].SetArt("figure/" + Name(monsters[i % monsters.size()]));
 }
 
 // ---- heroes of the highest merge step ----
@@ -51,7 +51,7 @@ void UIPopup_StageAlarm_HeroUpgrade::SetNextHero() {
   if (waitingHeroes_.empty()) return Close();
   const CharacterType hero = waitingHeroes_.front();
   waitingHeroes_.pop_front();
-  for (FigureImage* image : img_Heros) image->SetFigure(SpriteManager::GetCharacterSprite(hero, maxStep));
+  for (FigureImage* image : img_Heros) image->SetArt(SpriteManager::GetCharacterSprite(hero, maxStep));
   const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(hero);
   const std::string name = heroData ? heroData->Name() : "";
   const size_t lastSpace = name.rfind(' ');

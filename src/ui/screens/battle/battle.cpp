@@ -275,7 +275,7 @@ void UIInGame::SubscribeToBattle() {
            [&, this] { OpenChoice("UIPopup_SkillSelect", [&] { stage.Exp->ChooseOffer(firstOffer); }); });
   listenTo(events.boxOpened, [&, this] {
     OpenChoice(stage.Exp->GetOpenBox().isLucky ? "UIPopup_BoxReward_LuckyBox" : "UIPopup_BoxReward",
-               [&] { stage.Exp->GrantPrizesAndCloseBox(); });
+               [&] { stage.Exp->GrantHeroesAndSkillsAndCloseBox(); });
   });
   listenTo(events.reviveOffered,
            [&, this] { OpenChoice("UIPopup_UseItem_Revive", [&] { stage.Wall->DeclineRevive(); }); });

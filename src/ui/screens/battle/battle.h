@@ -2,8 +2,8 @@
 // the battle are in src/battle.
 //
 // Each part of the screen has a controller, for example UIInGame_TimeController for the clock. The controller is a
-// component in the layout, and updates the widgets in its object. It listens to the values of the battle from
-// OnEnter to OnExit.
+// component in the layout, and updates the widgets in its object. It listens to the values of the battle from OnEnter
+// to OnExit.
 #pragma once
 
 #include "battle/stage/display_values.h"

@@ -35,14 +35,14 @@ void UIPopup_BoxReward_Item_GetSkill::SetTween(float startDelay, std::function<v
 
 // Shows the rewards. If there are more rewards than cells, the last rewards aren't shown. The player still receives
 // them.
-void UIBoxPrizes::ShowPrizes(std::vector<LevelUpDataInfo> entries) {
-  prizeCount_ = std::min(entries.size(), items.size());
+void UIBoxPrizes::ShowPrizes(std::vector<LevelUpDataInfo> prizes) {
+  prizeCount_ = std::min(prizes.size(), items.size());
   pendingReveals_ = int(prizeCount_);
   const bool isLarge = prizeCount_ <= 2;
   for (size_t i = 0; i < items.size(); ++i) {
     items[i].Owner().SetActive(i < prizeCount_);
     if (i >= prizeCount_) continue;
-    items[i].SetItem(entries[i]);
+    items[i].SetItem(prizes[i]);
     items[i].Owner().SetScale(0);
     if (isLarge) Box::Find(items[i].Owner())->SetSize({350, 466});
   }
@@ -58,7 +58,7 @@ void UIBoxPrizes::ShowPrizes(std::vector<LevelUpDataInfo> entries) {
   const float scale = isLarge ? 1.2f : 1;
   itemParent->SetScale(scale);
   Prizes->SetSize({Prizes->size.x, box.Area().Size().y * scale});
-  go_GoldX2Button->SetActive(std::any_of(entries.begin(), entries.end(), IsGold));
+  go_GoldX2Button->SetActive(std::any_of(prizes.begin(), prizes.end(), IsGold));
   tweenScale_Button->Owner().SetScale(0);
 }
 
@@ -96,14 +96,14 @@ void UIBoxPrizes::OnClick_GoldX2Ads() {
 }
 
 void UIBoxPrizes::Destroy() {
-  if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->GrantPrizesAndCloseBox();
+  if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->GrantHeroesAndSkillsAndCloseBox();
 }
 
 // ---- a box ----
 
 void UIPopup_BoxReward::OnEnter() {
   const BoxReward& box = InGameStage::Instance()->Exp->GetOpenBox();
-  ShowPrizes(box.entries);
+  ShowPrizes(box.prizes);
   Object* boxPicture = Boxes->Find(box.id);
   if (!boxPicture) {
     arePrizesRevealed_ = true;
@@ -137,7 +137,7 @@ void UIPopup_BoxReward_LuckyBox_Reward::OnEnter() {
   const BoxReward& box = InGameStage::Instance()->Exp->GetOpenBox();
   std::vector<LevelUpDataInfo> prizes;
   BigInteger totalGold = box.gold;
-  for (const LevelUpDataInfo& prize : box.entries) {
+  for (const LevelUpDataInfo& prize : box.prizes) {
     if (IsGold(prize))
       totalGold += prize.Gold;
     else

@@ -74,7 +74,7 @@ void UIPopup_BoxReward_LuckyBox::OnEnter() {
   const BoxReward& box = InGameStage::Instance()->Exp->GetOpenBox();
   constexpr int maxNormalPrizes = 2;
   wonGold_ = box.gold;
-  prizeCount_ = std::min(int(box.entries.size()), int(items.size()) - 1);
+  prizeCount_ = std::min(int(box.prizes.size()), int(items.size()) - 1);
   isJackpot_ = prizeCount_ > maxNormalPrizes;
   PlacePrizes();
   PlaceDecoys();
@@ -89,7 +89,7 @@ void UIPopup_BoxReward_LuckyBox::OnEnter() {
 // Puts the prizes into random cells. The prizes of a jackpot are in neighbouring cells.
 void UIPopup_BoxReward_LuckyBox::PlacePrizes() {
   constexpr bool isPrize = true;
-  const std::vector<LevelUpDataInfo>& prizes = InGameStage::Instance()->Exp->GetOpenBox().entries;
+  const std::vector<LevelUpDataInfo>& prizes = InGameStage::Instance()->Exp->GetOpenBox().prizes;
   for (UIPopup_BoxReward_LuckyBox_Item* item : items) item->SetItem({.Type = LevelUpDataInfoType::Gold}, !isPrize);
   const auto getRandomCellIndex = [this] { return GetRandom().Int(0, int(items.size())); };
   const auto hasPrize = [this](int cellIndex) { return items[size_t(cellIndex)].IsSelect(); };
@@ -204,8 +204,7 @@ Routine UIPopup_BoxReward_LuckyBox::PlayNormalAnimation() {
 }
 
 // In a jackpot, the player wins several neighbouring cells of the ring. Moves a row of lights around the ring, with one
-// light for each prize that the player has won. The lights become
-// slower, and stop at the prizes.
+// light for each prize that the player has won. The lights become slower, and stop at the prizes.
 Routine UIPopup_BoxReward_LuckyBox::PlayJackpotAnimation() {
   const int cellCount = int(items.size()), laps = GetRandom().Int(7, 10);
   const auto isLastPrize = [this](int cellIndex) {
@@ -243,5 +242,5 @@ void UIPopup_BoxReward_LuckyBox::Destroy() {
   const bool willPrizePopupGrantPrizes = UIPopup_BoxReward_LuckyBox_Reward::GetActive();
   if (willPrizePopupGrantPrizes) return;
   UIPopup_BoxReward_LuckyBox_Reward::RestoreBattleMusic();
-  if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->GrantPrizesAndCloseBox();
+  if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->GrantHeroesAndSkillsAndCloseBox();
 }

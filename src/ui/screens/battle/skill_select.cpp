@@ -39,7 +39,7 @@ void UIPopup_SkillSelect_Item::SetItem(const ::LevelUpDataInfo& info) {
   } else if (isHero) {
     if (info.Level > 1) SetBackground("ult");
     nameText->SetText(descText->text);
-    heroFigure->SetFigure(SpriteManager::GetCharacterSprite(info.Character, info.Level));
+    heroFigure->SetArt(SpriteManager::GetCharacterSprite(info.Character, info.Level));
     ShowBoard(info.Character, info.Level);
   } else if (info.Skill == PassiveSkillType::Passive_HPRecovery) {  // this skill has no levels
     SetBackground("skill");
@@ -59,7 +59,7 @@ void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int mergeStep) {
   for (int mergeStepOnBoard = maxStep; mergeStepOnBoard > 0; --mergeStepOnBoard)
     for (int i = board.GetCharacterCount(hero, mergeStepOnBoard); i > 0 && heroCount < img_SummonUnits.size();
          --i, ++heroCount)
-      img_SummonUnits[heroCount].SetFigure(SpriteManager::GetCharacterSprite(hero, mergeStepOnBoard));
+      img_SummonUnits[heroCount].SetArt(SpriteManager::GetCharacterSprite(hero, mergeStepOnBoard));
   constexpr float availableWidth = 236, maxWidth = 92;
   const float width = std::min(maxWidth, availableWidth / float(heroCount + 1));
   for (size_t i = 0; i < go_SummonUnits.size(); ++i) {
@@ -70,7 +70,7 @@ void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int mergeStep) {
   constexpr int heroesPerMerge = InGameCharacterController::heroesPerMerge;
   const bool completesMerge = board.GetCharacterCount(hero, mergeStep) % heroesPerMerge == heroesPerMerge - 1;
   img_Merged->Owner().SetActive(completesMerge);
-  if (completesMerge) img_Merged->SetFigure(SpriteManager::GetCharacterSprite(hero, mergeStep + 1));
+  if (completesMerge) img_Merged->SetArt(SpriteManager::GetCharacterSprite(hero, mergeStep + 1));
   constexpr float minTextScale = 0.7f;
   go_PlusOne->SetActive(!completesMerge);
   go_PlusOne->SetScale(std::max(minTextScale, width / maxWidth));

@@ -118,7 +118,7 @@ void UIPopup_StageResult::ShowDeckHeroes() {
   size_t imageIndex = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (hero != CharacterType::None && imageIndex < img_Heroes.size())
-      img_Heroes[imageIndex++].SetFigure(SpriteManager::GetCharacterSprite(hero, stepOfUnmergedHero));
+      img_Heroes[imageIndex++].SetArt(SpriteManager::GetCharacterSprite(hero, stepOfUnmergedHero));
   for (; imageIndex < img_Heroes.size(); ++imageIndex) img_Heroes[imageIndex].Owner().SetActive(false);
 }
 

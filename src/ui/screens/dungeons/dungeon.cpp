@@ -75,7 +75,7 @@ void UIPopup_Dungeon::SetReward() {
   size_t cellIndex = 0;
   for (const auto& [type, amount] : rewards)
     if (cellIndex < currencyItems.size()) currencyItems[cellIndex++].SetCurrency(type, amount);
-  Rock->SetFigure(GetRockFigure(GetCurrentStone()));
+  Rock->SetArt(GetRockFigure(GetCurrentStone()));
 }
 
 // Shows the previous level. The enter button then reacts to taps at once, without its usual delay.

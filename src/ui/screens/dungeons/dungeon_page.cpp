@@ -106,7 +106,7 @@ void UIOutGame_MenuPage_Dungeon_Item_Stone::Initialize() {
 void UIOutGame_MenuPage_Dungeon_Item_Stone::Refresh() {
   UIOutGame_MenuPage_Dungeon_Item::Refresh();
   txt_Time->CountDownTo(UserDataManager::HeroStoneChangeTime());
-  Rock->SetFigure(GetRockFigure(UserDataManager::UserResourceData.CurrentStoneType));
+  Rock->SetArt(GetRockFigure(UserDataManager::UserResourceData.CurrentStoneType));
 }
 
 // ---- the tower ----

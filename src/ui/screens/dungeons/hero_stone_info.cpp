@@ -39,7 +39,7 @@ void UIPopup_Dungeon_HeroStone_Info::SetStone() {
   constexpr float currentStoneScale = 1.3f;
   const CurrencyType currentStone = UserDataManager::UserResourceData.CurrentStoneType;
   txt_Time->CountDownTo(UserDataManager::HeroStoneChangeTime());
-  Rock->SetFigure(GetRockFigure(currentStone));
+  Rock->SetArt(GetRockFigure(currentStone));
   for (Image* stoneImage : Chips) stoneImage->SetPicture(SpriteManager::GetSprite(currentStone));
   for (size_t i = 0; i < m_img_Stones.size(); ++i) {
     const bool isCurrentStone = firstStoneId + int(i) == int(currentStone);

@@ -111,7 +111,7 @@ void UIPopup_InfinityTower::RefreshDeck() {
       hero = lastFloorHeroes[size_t(slotNo) - 1];
     Object& heroObject = *Owner().Find("Climber" + std::to_string(slotNo));
     heroObject.SetActive(Table_Character::Instance()->GetCharacterData(hero));
-    heroObject.Find<FigureImage>("m_img_Deck")->SetFigure(SpriteManager::GetCharacterSprite(hero, finalHeroLook));
+    heroObject.Find<FigureImage>("m_img_Deck")->SetArt(SpriteManager::GetCharacterSprite(hero, finalHeroLook));
   }
 }
 

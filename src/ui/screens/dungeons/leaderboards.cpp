@@ -44,11 +44,11 @@ void UILeaderboard::ShowLoading() {
 }
 
 void UILeaderboard::Show(const std::vector<UserRankInfo>& entries, const UserRankInfo& player,
-                         std::vector<RequiredScore> requiredScores) {
+                         std::vector<RequiredScoreForRank> requiredScores) {
   topPlayers_ = GetTopPlayers(entries, leaderboardSize);
   const bool isPlayerAlone =
       std::ranges::all_of(entries, [&](const UserRankInfo& entry) { return entry.userID == player.userID; });
-  requiredScores_ = isPlayerAlone ? std::move(requiredScores) : std::vector<RequiredScore>();
+  requiredScores_ = isPlayerAlone ? std::move(requiredScores) : std::vector<RequiredScoreForRank>();
   playerEntry_ = player;
   const auto showRow = [this](UIRankRow& cell, size_t index) {
     cell.Show(topPlayers_[index] ? topPlayers_[index]->rank : int(index) + 1, topPlayers_[index]);
@@ -63,11 +63,11 @@ void UILeaderboard::Show(const std::vector<UserRankInfo>& entries, const UserRan
       showRow(*row.Get<UIRankRow>(), size_t(index) + podiumSize);
     });
 
-  const int playerRowIndex = player.rank < 1
-                                 ? int(requiredScores_.size())  // below all required scores
-                                 : int(std::ranges::count_if(requiredScores_, [&](const RequiredScore& requiredScore) {
-                                     return requiredScore.rank < player.rank;
-                                   }));
+  const int playerRowIndex =
+      player.rank < 1 ? int(requiredScores_.size())  // below all required scores
+                      : int(std::ranges::count_if(requiredScores_, [&](const RequiredScoreForRank& requiredScore) {
+                          return requiredScore.rank < player.rank;
+                        }));
   const bool isOnPodium = player.rank >= 1 && player.rank <= int(podiumSize);
   const bool hasPlayerRow = !isOnPodium;
   infiniteScroll->Show(int(requiredScores_.size()) + hasPlayerRow,
@@ -75,7 +75,7 @@ void UILeaderboard::Show(const std::vector<UserRankInfo>& entries, const UserRan
                          UIRankRow& cell = *row.Get<UIRankRow>();
                          if (hasPlayerRow && index == playerRowIndex) return cell.Show(playerEntry_.rank, playerEntry_);
                          const bool isBelowPlayer = hasPlayerRow && index > playerRowIndex;
-                         const RequiredScore& requiredScore = requiredScores_[size_t(index - isBelowPlayer)];
+                         const RequiredScoreForRank& requiredScore = requiredScores_[size_t(index - isBelowPlayer)];
                          cell.ShowRequiredScore(requiredScore.rank, requiredScore.score);
                        });
 }
@@ -104,14 +104,14 @@ void UIPopup_RiftWorldRank::OnEnter() {
     const UserRiftData& rift = UserDataManager::UserRiftData;
     UIPopup_SpicyRift* riftPopup = UIPopup_SpicyRift::Instance();
     if (riftPopup && rankList.outcome == Outcome::Done) riftPopup->ShowRankers(rankList.entries);
-    self->Show(rankList.entries, GetPlayerRankInfo(rift.RiftRank, rift.RiftPoint), self->GetRequiredScores());
+    self->Show(rankList.entries, GetPlayerRankInfo(rift.RiftRank, rift.RiftPoint), self->GetScoresRequiredForRewards());
   });
 }
 
 // Returns the score that the player needs for each reward from rank 4 on. If a server provides the scores of other
 // players, the list is empty.
-std::vector<UILeaderboard::RequiredScore> UIPopup_RiftWorldRank::GetRequiredScores() const {
-  std::vector<RequiredScore> requiredScores;
+std::vector<UILeaderboard::RequiredScoreForRank> UIPopup_RiftWorldRank::GetScoresRequiredForRewards() const {
+  std::vector<RequiredScoreForRank> requiredScores;
   if (HasServer(Server::Rift)) return requiredScores;
   const Table_Dungeon& table = *Table_Dungeon::Instance();
   constexpr int firstRankBelowPodium = 4;
@@ -137,7 +137,7 @@ void UIPopup_InfinityTowerWorldRank::OnEnter() {
     const int clearedFloors = UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1;
     UserRankInfo player = GetPlayerRankInfo(tower.Rank, clearedFloors);
     if (rankList.outcome == Outcome::Done) tower.SetInfinityTowerRank(InsertPlayerAndGetRank(rankList.entries, player));
-    std::vector<RequiredScore> requiredScores;
+    std::vector<RequiredScoreForRank> requiredScores;
     if (!HasServer(Server::TowerLeaderboard))
       for (const int rank : {10, 50, 100, 200, 500, 1000})
         requiredScores.push_back({rank, LocalLeaderboards::GetMinFloorsForRank(rank)});

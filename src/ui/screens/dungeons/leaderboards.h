@@ -13,13 +13,13 @@
 class UILeaderboard : public IUIPopup {
  protected:
   void ShowLoading();
-  struct RequiredScore {  // the score that a player needs for a rank
+  struct RequiredScoreForRank {  // the score that a player needs for a rank
     int rank;
     BigInteger score;
   };
   // Shows the players in `entries`. If there are no other players, shows `requiredScores` instead.
   void Show(const std::vector<UserRankInfo>& entries, const UserRankInfo& player,
-            std::vector<RequiredScore> requiredScores = {});
+            std::vector<RequiredScoreForRank> requiredScores = {});
 
  private:
   WIDGETS(UIRankRow, top3List)
@@ -28,7 +28,7 @@ class UILeaderboard : public IUIPopup {
   WIDGET(Object, m_go_RankingList)
   WIDGET(Object, m_go_Loading)
   std::vector<std::optional<UserRankInfo>> topPlayers_;
-  std::vector<RequiredScore> requiredScores_;  // the best rank first
+  std::vector<RequiredScoreForRank> requiredScores_;  // the best rank first
   UserRankInfo playerEntry_;
 };
 
@@ -39,7 +39,7 @@ class UIPopup_RiftWorldRank : public UIPopup<UIPopup_RiftWorldRank, UILeaderboar
   void OnEnter();
 
  private:
-  std::vector<RequiredScore> GetRequiredScores() const;
+  std::vector<RequiredScoreForRank> GetScoresRequiredForRewards() const;
   WIDGET(Label, Ribbon)
   WIDGET(UITimeLeft, textRemainTime)
 };

@@ -68,7 +68,7 @@ void UIPopup_Attendance_NormalItem::ShowCharacter(CharacterType hero) {
   go_Character->SetActive(heroData != nullptr);
   txt_CharacterNames->Owner().SetActive(heroData != nullptr);
   if (!heroData) return;
-  characterSlots->SetFigure("figure/" + Name(hero));
+  characterSlots->SetArt("figure/" + Name(hero));
   txt_CharacterNames->SetText(heroData->Name());
   txt_Tier->SetText(Table_Language::Instance()->GetTierLanguage(heroData->Tier));
   ApplyTierSkins(Owner(), heroData->Tier);

@@ -45,9 +45,9 @@ Goal MakeDailyQuestRowData(int questID) {
 
 std::vector<int> GetSortedDailyQuestIds() {
   const auto getSortPosition = [](const TableDailyQuestData& quest) {
-    constexpr std::ptrdiff_t positionUntilMovedToEnd = 0;  // UIGoalList moves claimed quests to the end
+    constexpr std::ptrdiff_t claimedQuestPosition = 0;  // UIGoalList moves claimed quests to the end
     const bool isClaimed = GetDailyQuests().IsClaimedDailyQuestPoint(quest.QuestID);
-    return isClaimed ? positionUntilMovedToEnd
+    return isClaimed ? claimedQuestPosition
                      : std::ranges::find(questTypeOrder, quest.QuestType) - questTypeOrder.begin();
   };
   std::vector<TableDailyQuestData> sortedQuests = Table_Quest::Instance()->DailyQuest;

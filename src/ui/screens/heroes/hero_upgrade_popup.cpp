@@ -46,7 +46,7 @@ void HeroUpgradePopup::OnEnter(::CharacterType hero) {
     if (txt_Name) txt_Name->SetText(heroData->Name());
   }
   constexpr int basicHeroLook = 1;
-  img_Hero->SetFigure(SpriteManager::GetCharacterSprite(hero, basicHeroLook));
+  img_Hero->SetArt(SpriteManager::GetCharacterSprite(hero, basicHeroLook));
   ResetForNextUpgrade();
 }
 

@@ -8,7 +8,7 @@
 #include "ui/kit/cards/ability_row.h"
 #include "ui/kit/cards/slots.h"
 
-// Pass one for these values as the parameter `isTableData`. It tells whether the relic's number is the key of an owned
+// Pass one of these values as the parameter `isTableData`. It tells whether the relic's number is the key of an owned
 // relic, or an ID in Table_Relic.
 constexpr bool byOwnedRelicKey = false, byRelicTableId = true;
 

@@ -48,7 +48,7 @@ void UIPopup_LevelUp::ShowDeckHeroes() {
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) {
     if (hero == CharacterType::None || shownHeroCount == img_Heroes.size()) continue;
     FigureImage& figure = img_Heroes[shownHeroCount++];
-    figure.SetFigure(SpriteManager::GetCharacterSprite(hero, firstMergeStep));
+    figure.SetArt(SpriteManager::GetCharacterSprite(hero, firstMergeStep));
     figure.Owner().SetActive(true);
   }
 }

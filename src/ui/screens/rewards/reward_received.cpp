@@ -73,7 +73,7 @@ void UIPopup_RewardReceived::Show() {
   const bool mergeEqualItems = std::ranges::any_of(shownRewards.rewards, [](const auto& reward) {
     const auto& [type, rewardIds] = reward;
     return !Function::IsCountedCurrency(type) && rewardIds.size() > maxSeparateCells &&
-           CountItemsById(rewardIds).size() < rewardIds.size();
+           CountEqualValues(rewardIds).size() < rewardIds.size();
   });
   const bool mergeEqualHeroes = mergeEqualItems, mergeEqualRelics = mergeEqualItems;
   rewardGrid->Initialize(shownRewards.eventName, mergeEqualHeroes, mergeEqualRelics);

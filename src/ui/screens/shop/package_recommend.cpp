@@ -44,7 +44,7 @@ void UIPopup_PackageRecommend::ShowPackagePicture() {
   go_Tier->SetActive(hero);
   ApplyTierSkins(Owner(), hero ? hero->Tier : Tier::Epic);
   if (hero) {
-    Figure->SetFigure(SpriteManager::GetCharacterSprite(hero->CharacterType, int(HeroCrop::Whole)));
+    Figure->SetArt(SpriteManager::GetCharacterSprite(hero->CharacterType, int(HeroCrop::Whole)));
     return txt_Tier->SetTranslationKey("Tier_" + Name(hero->Tier));
   }
   img_Character->SetPicture(SpriteManager::GetSprite(package.RewardType01));

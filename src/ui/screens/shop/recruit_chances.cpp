@@ -41,54 +41,54 @@ CurrencyType GetRecruitIconCurrency(CurrencyType recruitType) {
 }
 }  // namespace
 
-std::vector<std::vector<GotchaTableData>> GetDropRatesByTier(CurrencyType recruitType) {
-  std::vector<std::vector<GotchaTableData>> dropRatesByTier;
+std::vector<std::vector<GotchaTableData>> GetDropsByTier(CurrencyType recruitType) {
+  std::vector<std::vector<GotchaTableData>> dropsByTier;
   const bool isHeroRecruit = recruitType == Hero_Silver || recruitType == Hero_Gold || recruitType == Hero_Special ||
                              recruitType == Hero_Special2;
   for (const Tier tier : enumValues<Tier>) {
-    std::vector<GotchaTableData>& dropRates = dropRatesByTier.emplace_back();
+    std::vector<GotchaTableData>& drops = dropsByTier.emplace_back();
     const float tierDropRate = GetTierDropRate(recruitType, tier);
     if (isHeroRecruit && tier == Tier::Legend) {
-      dropRates.push_back({.currency = HeroPiece_Legend});
+      drops.push_back({.currency = HeroPiece_Legend});
     } else if (tierDropRate > 0 && (recruitType == Relic_Silver || recruitType == Relic_Gold)) {
       for (const int relicKind : Table_Relic::Instance()->GetRelicRealKeyList())
-        dropRates.push_back({.relic = Table_Relic::ConvertID(relicKind, tier)});
+        drops.push_back({.relic = Table_Relic::ConvertID(relicKind, tier)});
     } else if (tierDropRate > 0 && isHeroRecruit) {
-      for (const CharacterType hero : Table_Character::Instance()->GetCharacterList(tier)) dropRates.push_back({hero});
+      for (const CharacterType hero : Table_Character::Instance()->GetCharacterList(tier)) drops.push_back({hero});
     }
-    for (GotchaTableData& dropRate : dropRates) dropRate.ratio = tierDropRate / float(dropRates.size());
+    for (GotchaTableData& drop : drops) drop.ratio = tierDropRate / float(drops.size());
   }
-  return dropRatesByTier;
+  return dropsByTier;
 }
 
-void UIPopup_HeroRecruit_GotchaTable_Item::UpdateData(const GotchaTableData& dropRate, Tier tier) {
+void UIPopup_HeroRecruit_GotchaTable_Item::UpdateData(const GotchaTableData& drop, Tier tier) {
   img_Ground->SetPicture("ui/tile-" + Name(tier));
-  if (dropRate.hero != CharacterType::None) {
-    txt_Name->SetText(Table_Character::Instance()->GetCharacterData(dropRate.hero)->Name());
-    img_Icon->SetPicture(SpriteManager::GetCharacterSprite(dropRate.hero, int(HeroCrop::Head)));
-  } else if (const TableRelicItemData* relic = Table_Relic::Instance()->GetRelicData(dropRate.relic)) {
+  if (drop.hero != CharacterType::None) {
+    txt_Name->SetText(Table_Character::Instance()->GetCharacterData(drop.hero)->Name());
+    img_Icon->SetPicture(SpriteManager::GetCharacterSprite(drop.hero, int(HeroCrop::Head)));
+  } else if (const TableRelicItemData* relic = Table_Relic::Instance()->GetRelicData(drop.relic)) {
     txt_Name->SetText(relic->Name());
     img_Icon->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relic->RealID)));
   } else {
-    txt_Name->SetText(Translate("CurrencyName_" + Name(dropRate.currency)));
-    img_Icon->SetPicture(SpriteManager::GetSprite(dropRate.currency));
+    txt_Name->SetText(Translate("CurrencyName_" + Name(drop.currency)));
+    img_Icon->SetPicture(SpriteManager::GetSprite(drop.currency));
   }
-  const float roundedPercent = std::nearbyint(dropRate.ratio * 100) / 100;
+  const float roundedPercent = std::nearbyint(drop.ratio * 100) / 100;
   txt_Ratio->SetText(FormatText("{0:F2}%", roundedPercent));
 }
 
 void UIPopup_HeroRecruit_GotchaTable::OnEnter(std::string title, CurrencyType recruitType) {
   txt_Title->SetText(title);
   img_Recruit->SetPicture(SpriteManager::GetSprite(GetRecruitIconCurrency(recruitType)));
-  const std::vector<std::vector<GotchaTableData>> dropRatesByTier = GetDropRatesByTier(recruitType);
+  const std::vector<std::vector<GotchaTableData>> dropsByTier = GetDropsByTier(recruitType);
   std::vector<UIGroupedList::Group> groups;
-  for (size_t i = 0; i < dropRatesByTier.size(); ++i) {
+  for (size_t i = 0; i < dropsByTier.size(); ++i) {
     const std::string tier = Name(Tier(i));
-    groups.push_back({"<sprite=icon/Tier_" + tier + "> " + Translate("Tier_" + tier), int(dropRatesByTier[i].size()),
+    groups.push_back({"<sprite=icon/Tier_" + tier + "> " + Translate("Tier_" + tier), int(dropsByTier[i].size()),
                       FormatPercent(GetTierDropRate(recruitType, Tier(i))), Tier(i)});
   }
-  infiniteScroll->Show(std::move(groups), [dropRatesByTier](Object& cell, int group, int index) {
-    cell.Get<UIPopup_HeroRecruit_GotchaTable_Item>()->UpdateData(dropRatesByTier[size_t(group)][size_t(index)],
+  infiniteScroll->Show(std::move(groups), [dropsByTier](Object& cell, int group, int index) {
+    cell.Get<UIPopup_HeroRecruit_GotchaTable_Item>()->UpdateData(dropsByTier[size_t(group)][size_t(index)],
                                                                  Tier(group));
   });
 }

@@ -17,11 +17,11 @@ struct GotchaTableData {
 
 // Returns what the player can get from a recruitment of this type, with the chances. There is one list per tier, from
 // Normal to Legend.
-std::vector<std::vector<GotchaTableData>> GetDropRatesByTier(CurrencyType recruitType);
+std::vector<std::vector<GotchaTableData>> GetDropsByTier(CurrencyType recruitType);
 
 class UIPopup_HeroRecruit_GotchaTable_Item : public UIPart {
  public:
-  void UpdateData(const GotchaTableData& dropRate, Tier tier);
+  void UpdateData(const GotchaTableData& drop, Tier tier);
 
  private:
   WIDGET(Image, img_Ground)

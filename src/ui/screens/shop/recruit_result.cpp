@@ -158,7 +158,7 @@ void UIPopup_HeroRecruitResult::ShowRandomHeroesBesideBell(std::vector<Character
     if (GetHeroTier(hero) == Tier::Legend) continue;
     FigureImage* figure = GetRandom().Pick(freeFigures);
     std::erase(freeFigures, figure);
-    figure->SetFigure(SpriteManager::GetCharacterSprite(hero, firstMergeStep));
+    figure->SetArt(SpriteManager::GetCharacterSprite(hero, firstMergeStep));
     figure->Owner().SetActive(true);
   }
 }

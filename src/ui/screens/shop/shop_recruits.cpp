@@ -44,28 +44,28 @@ void UIItem_Shop_Gotcha::OnCreated() {
   });
 }
 
-const UIItem_Shop_Gotcha::SetItem& UIItem_Shop_Gotcha::GetLargestAffordableOffer() const {
-  static const SetItem emptyOffer;
-  if (items.empty()) return emptyOffer;
-  const SetItem* largestOffer = &items.front();
-  const TableShopPriceData* firstProduct = ShopTable().GetTableShopPriceData(largestOffer->ShopID);
-  if (!firstProduct || IsTutorialActive(TutorialType::Tutorial_RecruitHero)) return *largestOffer;
+const UIItem_Shop_Gotcha::SetItem& UIItem_Shop_Gotcha::GetLargestAffordableSetItem() const {
+  static const SetItem emptySetItem;
+  if (items.empty()) return emptySetItem;
+  const SetItem* largestSetItem = &items.front();
+  const TableShopPriceData* firstProduct = ShopTable().GetTableShopPriceData(largestSetItem->ShopID);
+  if (!firstProduct || IsTutorialActive(TutorialType::Tutorial_RecruitHero)) return *largestSetItem;
   const BigInteger ownedTickets = UserDataManager::UserResourceData.GetCurrency(firstProduct->PriceType);
-  for (const SetItem& offer : items) {
-    const TableShopPriceData* product = ShopTable().GetTableShopPriceData(offer.ShopID);
-    const bool canPay = product && ownedTickets >= product->Price && ownedTickets >= offer.MinPrice;
-    if (canPay && offer.MinPrice > largestOffer->MinPrice) largestOffer = &offer;
+  for (const SetItem& setItem : items) {
+    const TableShopPriceData* product = ShopTable().GetTableShopPriceData(setItem.ShopID);
+    const bool canPay = product && ownedTickets >= product->Price && ownedTickets >= setItem.MinPrice;
+    if (canPay && setItem.MinPrice > largestSetItem->MinPrice) largestSetItem = &setItem;
   }
-  return *largestOffer;
+  return *largestSetItem;
 }
 
 bool UIItem_Shop_Gotcha::CanPay() const {
-  const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetLargestAffordableOffer().ShopID);
+  const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetLargestAffordableSetItem().ShopID);
   return product && UserDataManager::UserResourceData.GetCurrency(product->PriceType) >= product->Price;
 }
 
 void UIItem_Shop_Gotcha::Refresh() {
-  const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetLargestAffordableOffer().ShopID);
+  const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetLargestAffordableSetItem().ShopID);
   if (!product) return Owner().SetActive(false);
   const bool isHeroRecruit = product->RewardType == Hero_Silver || product->RewardType == Hero_Gold;
   if (txt_Title) txt_Title->SetTranslationKey(GetRecruitTitleKey(product->RewardType));
@@ -93,10 +93,10 @@ void UIItem_Shop_Gotcha::ShowDropRates(CurrencyType recruitType) {
   }
 }
 
-void UIItem_Shop_Gotcha::OnClick_Buy() { BuyProduct(GetLargestAffordableOffer().ShopID); }
+void UIItem_Shop_Gotcha::OnClick_Buy() { BuyProduct(GetLargestAffordableSetItem().ShopID); }
 
 void UIItem_Shop_Gotcha::OnClick_Info() {
-  if (const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetLargestAffordableOffer().ShopID))
+  if (const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetLargestAffordableSetItem().ShopID))
     UIPopup_HeroRecruit_GotchaTable::Open(Translate(GetRecruitTitleKey(product->RewardType)), product->RewardType);
 }
 
@@ -136,7 +136,7 @@ void UIAuditionHero::Show(CharacterType hero, bool isAvailable) {
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
   const bool isLegend = row && row->Tier == Tier::Legend;
   if (row) ApplyTierSkins(Owner(), row->Tier);
-  Figure->SetFigure(SpriteManager::GetCharacterSprite(hero, int(HeroCrop::Whole)));
+  Figure->SetArt(SpriteManager::GetCharacterSprite(hero, int(HeroCrop::Whole)));
   if (isLegend) {
     ShowCurrency(HeroPiece_Legend);
   } else {
@@ -199,7 +199,7 @@ void UIItem_Shop_HeroRecruitList_Special::OnCreated() {
   Listen(ani_Transition->event, [this](const ClipEvent& event) {
     if (event.name != "Reroll") return;
     UserDataManager::UserShopData.RerollSpecialRecruit();
-    ani_Transition->Play("shows/audition#rise");
+    ani_Transition->Play("shows/audition#open-curtain");
   });
 }
 
@@ -212,11 +212,11 @@ void UIItem_Shop_HeroRecruitList_Special::Refresh(bool onEnterPage) {
   if (hasSpecialRecruitHeroes) {
     txt_Time->CountDownTo(UserDataManager::SpecialRecruitTime());
     for (size_t i = 0; i < characterSlots.size(); ++i)
-      if (const HeroRecruitSpecialData* offer = shop.GetHeroSpecialRecruitData(int(i) + 1))
-        characterSlots[i].Show(offer->CharacterType, !offer->IsRecruit);
+      if (const HeroRecruitSpecialData* auditionHero = shop.GetHeroSpecialRecruitData(int(i) + 1))
+        characterSlots[i].Show(auditionHero->CharacterType, !auditionHero->IsRecruit);
   } else if (Owner().IsShown() && !IsPopupOpen("UIPopup_HeroRecruit_Special")) {
     if (onEnterPage) shop.RerollSpecialRecruit();
-    ani_Transition->Play(onEnterPage ? "shows/audition#rise" : "shows/audition#fall");
+    ani_Transition->Play(onEnterPage ? "shows/audition#open-curtain" : "shows/audition#close-curtain");
   }
   SetNoti();
 }

@@ -32,7 +32,7 @@ class UIItem_Shop_Gotcha : public ShopItem {
   void OnShown() override { Refresh(); }  // hidden widgets don't notice that the number of tickets changes
 
  private:
-  const SetItem& GetLargestAffordableOffer() const;
+  const SetItem& GetLargestAffordableSetItem() const;
   void ShowDropRates(CurrencyType recruitType);
   void OnClick_Buy();
   void OnClick_Info();

@@ -15,7 +15,7 @@ void UIDinerPicture::Show(int chapter) {
     const CharacterType* cook = deck.Find(int(i) + 1);
     const bool hasCook = cook && *cook != CharacterType::None;
     img_Cooks[i].Owner().SetActive(hasCook);
-    if (hasCook) img_Cooks[i].SetFigure("figure/" + Name(*cook));
+    if (hasCook) img_Cooks[i].SetArt("figure/" + Name(*cook));
   }
   const std::vector<CurrencyType>& foods = Table_Food::Instance()->GetFoodIDList(chapter);
   img_Dish->SetPicture(foods.empty() ? "" : SpriteManager::GetSprite(foods.front()));

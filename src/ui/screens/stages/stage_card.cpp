@@ -36,7 +36,7 @@ void UIPopup_StageList_ListItem_StageInfo::Show(int chapter, int stage) {
   ApplyChapterSkins(Owner(), chapter);
   const auto showMonster = [](FigureImage& figure, MonsterType type) {
     figure.Owner().SetActive(type != MonsterType::None);
-    if (type != MonsterType::None) figure.SetFigure("figure/" + Name(type));
+    if (type != MonsterType::None) figure.SetArt("figure/" + Name(type));
   };
   MonsterType boss = MonsterType::None;  // if the stage has several bosses, the last one of them
   std::vector<MonsterType> ordinaryMonsters;
