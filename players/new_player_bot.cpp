@@ -24,7 +24,7 @@ std::string TapAt(Vec2 position) {  // in units of the canvas
 int GetPriority(const Button* button) {
   const Object& object = button->Owner();
   const bool isClear = object.Get<Label>() || object.Name() == "items";
-  return object.Name() == "go_Start" ? 3 : button->click == "Close" ? 2 : isClear ? 1 : 0;
+  return object.Name() == "go_Start" ? 3 : button->clickName == "Close" ? 2 : isClear ? 1 : 0;
 }
 }  // namespace
 

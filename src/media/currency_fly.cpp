@@ -39,9 +39,9 @@ void Effect_Resource_Spread::StartBurst(Vec2 start, Vec2 landingOffset) {
 void Effect_Resource_Spread::OnUpdate(float seconds) {
   if (ignoreTimeScale) seconds = GetWorld().time.realFrameSeconds;
   phaseSeconds_ += seconds;
-  if (phase_ == Phase::Disappear) return UpdateDisappearing(seconds);
+  if (phase_ == Phase::Exit) return UpdateExitAnimation(seconds);
   if (phase_ == Phase::Wait) {
-    if (phaseSeconds_ >= waitTime) StartDisappearing();
+    if (phaseSeconds_ >= waitTime) StartExitAnimation();
     return;
   }
   const float progress = spreadMoveCurve.GetValue(phaseSeconds_);
@@ -51,7 +51,7 @@ void Effect_Resource_Spread::OnUpdate(float seconds) {
   if (hasLanded) phase_ = Phase::Wait, phaseSeconds_ = 0;
 }
 
-void Effect_Resource_Spread::UpdateDisappearing(float) {
+void Effect_Resource_Spread::UpdateExitAnimation(float) {
   constexpr float minVisibleScale = 0.05f;
   const float scale = scaleCurve.GetValue(phaseSeconds_);
   Owner().SetScale(scale);
@@ -77,16 +77,16 @@ void Effect_Resource_SpreadFly::OnUpdate(float seconds) {
   const bool wasRewardAlreadyAdded = !flyingRewards || !flyingRewards->contains(flyingRewardId_);
   if (currencyDisplay_ && wasRewardAlreadyAdded) {
     currencyDisplay_ = nullptr;  // the icon shrinks instead of flying to the display
-    StartDisappearing();
+    StartExitAnimation();
   }
   Effect_Resource_Spread::OnUpdate(seconds);
 }
 
-void Effect_Resource_SpreadFly::UpdateDisappearing(float seconds) {
+void Effect_Resource_SpreadFly::UpdateExitAnimation(float seconds) {
   const bool isDisplayHidden = currencyDisplay_ && !currencyDisplay_->IsVisible();
   if (isDisplayHidden) currencyDisplay_ = nullptr, phaseSeconds_ = 0;
   const bool shrinksInPlace = !currencyDisplay_;
-  if (shrinksInPlace) return Effect_Resource_Spread::UpdateDisappearing(seconds);
+  if (shrinksInPlace) return Effect_Resource_Spread::UpdateExitAnimation(seconds);
   constexpr float arrivalDistance = 10;
   const Vec2 target = currencyDisplay_->CanvasArea().Center(), offsetToTarget = target - Owner().Position();
   const float flownDistance = speedCurve.GetValue(phaseSeconds_) * seconds;

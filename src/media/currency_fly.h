@@ -16,7 +16,7 @@ class Effect_Resource_Spread : public Effect {
   Ref<Object> bounceTarget;  // the object with the icon
   Curve spreadMoveCurve;     // progress of the burst, from 0 to 1, over its time in seconds
   Curve spreadBounceCurve;   // height of the icon over the progress of the burst
-  float waitTime = 0.2f;     // seconds between the burst and the disappearance
+  float waitTime = 0.2f;     // seconds between the burst and the exit animation
   Curve scaleCurve;          // size over the seconds since the end of `waitTime`
   FIELDS_AFTER(Effect, bounceTarget, spreadMoveCurve, spreadBounceCurve, waitTime, scaleCurve)
 
@@ -28,13 +28,13 @@ class Effect_Resource_Spread : public Effect {
  protected:
   void StartBurst(Vec2 start, Vec2 offset);
   void OnUpdate(float seconds) override;
-  void StartDisappearing() { phase_ = Phase::Disappear, phaseSeconds_ = 0; }
-  virtual void UpdateDisappearing(float seconds);  // called in each frame after `waitTime`; shrinks the icon
+  void StartExitAnimation() { phase_ = Phase::Exit, phaseSeconds_ = 0; }
+  virtual void UpdateExitAnimation(float seconds);  // called in each frame after `waitTime`; shrinks the icon
 
   float phaseSeconds_ = 0;  // seconds since the current phase began
 
  private:
-  enum class Phase { Burst, Wait, Disappear };
+  enum class Phase { Burst, Wait, Exit };
   Phase phase_ = Phase::Burst;
   Vec2 startPosition_, landingPosition_;
 };
@@ -58,7 +58,7 @@ class Effect_Resource_SpreadFly : public Effect_Resource_Spread {
 
  protected:
   void OnUpdate(float seconds) override;
-  void UpdateDisappearing(float seconds) override;
+  void UpdateExitAnimation(float seconds) override;
 
  private:
   ::CurrencyType currencyType_ = ::CurrencyType::None;

@@ -298,12 +298,13 @@ void RankDataManager::RequestRiftCompleteRankReward(int weekNo, std::function<vo
 }
 
 Routine RankDataManager::SendRewardClaim(int weekNo, std::function<void(Outcome)> onResponse) {
-  const bool hadUnansweredClaim = Rift().HasPendingClaim(weekNo);
+  const bool wasClaimAlreadyPending = Rift().HasPendingClaim(weekNo);
   if (HasServer(Server::Rift) && currentState.prevWeekNo == weekNo) {
     Rift().AddPendingClaim({weekNo, currentState.prevWeekRank, currentState.prevWeekScore});
     co_await WaitForSave();
   }
-  const auto onClaimResponse = [this, weekNo, hadUnansweredClaim, onResponse](const ServerResponse& response, bool) {
+  const auto onClaimResponse = [this, weekNo, wasClaimAlreadyPending, onResponse](const ServerResponse& response,
+                                                                                  bool) {
     isClaiming_ = false;
     const Outcome serverOutcome = response.GetOutcome();
     Outcome outcome = serverOutcome;
@@ -317,7 +318,7 @@ Routine RankDataManager::SendRewardClaim(int weekNo, std::function<void(Outcome)
     }
     // Removes a refused claim from the save. A claim that was sent twice stays, because the server may have accepted
     // the first request.
-    if (serverOutcome == Outcome::Refused && !hadUnansweredClaim) Rift().RemovePendingClaim(weekNo);
+    if (serverOutcome == Outcome::Refused && !wasClaimAlreadyPending) Rift().RemovePendingClaim(weekNo);
     onResponse(outcome);
     if (outcome == Outcome::Done) NotifyLastDayOfRiftWeek();  // after a claim, the player can enter the next week
   };

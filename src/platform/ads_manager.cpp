@@ -41,7 +41,7 @@ void GrantAdvertRewardAndSave(const std::function<void(bool isRewardEarned)>& on
   UserDataManager::UserStatData.Save(saveAtOnce);
 }
 
-void ReportAdvertShown(const AdEvent& event) {
+void ReportAdvertRevenue(const AdEvent& event) {
   const std::string& platform = AdNetwork::Get().platform;
   const std::string revenue = fmt::to_string(event.revenue);
   if (event.revenue > 0)
@@ -152,7 +152,7 @@ void AdsManager::OnAdEvent(const std::shared_ptr<Video>& video, const AdEvent& e
   switch (event.type) {
     case AdEvent::Displayed: video->isDisplayed = true; return LogAdEvent("Show", event.network, event.unit);
     case AdEvent::Clicked: return LogAdEvent("Clicked", event.network, event.unit);
-    case AdEvent::Paid: return ReportAdvertShown(event);
+    case AdEvent::Paid: return ReportAdvertRevenue(event);
     case AdEvent::Rewarded:
       EndVideo(video, isRewardEarned);
       return LogAdEvent("RewardReceived", event.network, event.unit);

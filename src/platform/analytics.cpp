@@ -78,8 +78,8 @@ void Analytics::LogProgressEvent(ProgressionStatus status, int chapterNo, int st
 }
 
 void Analytics::Log(AnalyticsEvent event) {
-  const bool wasAddedToHistory = TryAddToHistory(event);
-  if (!wasAddedToHistory) return;
+  const bool isAnalyticsAvailable = TryAddToHistory(event);
+  if (!isAnalyticsAvailable) return;
   if (event.category == "design") LogManager::DebugLog(event.Text());
   if (Instance()->IsSendLog() && AnalyticsService::gameEvents.send) AnalyticsService::gameEvents.send(event);
 }

@@ -114,13 +114,13 @@ void CustomerController::FadeAtDoor(float seconds) {
 void CustomerController::LosePatience(float seconds) {
   const GameConfigManager& config = *GameConfigManager::Instance();
   OutGameStage& stage = *OutGameStage::Instance();
-  const float previousWaitSeconds = remainingWaitSeconds_;
-  const bool isPatienceOver = previousWaitSeconds <= config.CustomerWait03Sec;
+  const float previousRemainingSeconds = remainingWaitSeconds_;
+  const bool isPatienceOver = previousRemainingSeconds <= config.CustomerWait03Sec;
   if (isPatienceOver) return;
   const float patienceLossFactor = stage.IngredientStock.IsSoldOut() ? 1 : 0.1f;
   remainingWaitSeconds_ -= seconds * patienceLossFactor;
   const auto hasJustReached = [&](float secondsLimit) {
-    return previousWaitSeconds > secondsLimit && remainingWaitSeconds_ <= secondsLimit;
+    return previousRemainingSeconds > secondsLimit && remainingWaitSeconds_ <= secondsLimit;
   };
   if (hasJustReached(config.CustomerWait01Sec)) SetSpeech(notCausedByTap, SpeechType::Wait01);
   if (hasJustReached(config.CustomerWait02Sec)) SetSpeech(notCausedByTap, SpeechType::Wait02);
@@ -128,7 +128,7 @@ void CustomerController::LosePatience(float seconds) {
   if (!hasJustReached(config.CustomerWait03Sec) || isCookComing) return;
   // The guest must complain before he leaves, so he stays until he can speak.
   const bool hasComplained = SetSpeech(notCausedByTap, SpeechType::Wait03);
-  if (!hasComplained) return void(remainingWaitSeconds_ = previousWaitSeconds);
+  if (!hasComplained) return void(remainingWaitSeconds_ = previousRemainingSeconds);
   stage.Staff.DeregistOrder(*OrderSeat);
   SetCustomerState(MoveToEntrance);
 }

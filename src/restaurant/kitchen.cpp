@@ -64,13 +64,13 @@ void OutGameStaffController::Clear() {
   pool_.Clear();
 }
 
-void OutGameStaffController::GenerateStaff(const FacilityObject* facility) {
+void OutGameStaffController::GenerateStaff(const FacilityObject* newFirePit) {
   const int firePitCount = stage_->Interact.GetInteractObjectCount(FacilityType::FirePit);
   if (StaffCount() >= firePitCount) return;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) {
     const bool isSlotTaken = staff_.contains(slot);
     if (hero == CharacterType::None || isSlotTaken) continue;
-    InteractObject* spot = facility ? facility->GetInteractObject(0) : nullptr;
+    InteractObject* spot = newFirePit ? newFirePit->GetInteractObject(0) : nullptr;
     if (!spot) spot = stage_->Interact.GetBlankInteractObject(FacilityType::StaffWait, forStaff);
     StaffController* staff = pool_.Generate(spot ? spot->Owner().WorldPosition() : Vec2(), hero);
     if (!staff) return;
@@ -86,8 +86,8 @@ void OutGameStaffController::SwapStaff() {
     if (const auto staff = staff_.find(slot); staff != staff_.end() && hero != CharacterType::None)
       staff->second->SwapCharacterType(hero);
   const int missingCooks = stage_->Interact.GetInteractObjectCount(FacilityType::FirePit) - StaffCount();
-  const FacilityObject* noFirePit = nullptr;
-  for (int i = 0; i < missingCooks; ++i) GenerateStaff(noFirePit);
+  const FacilityObject* noNewFirePit = nullptr;
+  for (int i = 0; i < missingCooks; ++i) GenerateStaff(noNewFirePit);
 }
 
 void OutGameStaffController::OpenRestaurant(std::vector<CustomerController*> waitingCustomers) {

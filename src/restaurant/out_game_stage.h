@@ -97,8 +97,8 @@ class OutGameStaffController {
  public:
   void Initialize(OutGameStage& stage);
   void Clear();
-  // Adds a cook at `facility`, or in the waiting area if `facility` is null. Does nothing if each fire pit has a cook.
-  void GenerateStaff(const FacilityObject* facility);
+  // Adds a cook at `newFirePit`, or in the waiting area if it is null. Does nothing if each fire pit has a cook.
+  void GenerateStaff(const FacilityObject* newFirePit);
   // Called when the restaurant opens. Assigns a cook to each waiting guest.
   void OpenRestaurant(std::vector<CustomerController*> waitingCustomers);
   void Update();                                 // called in each frame: assigns a waiting order to an idle cook

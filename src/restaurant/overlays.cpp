@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/ranges.h"
 #include "engine/world/world.h"
 #include "media/sprite_manager.h"
 #include "restaurant/npc.h"
@@ -9,6 +10,8 @@
 COMPONENT(UIItem_Main_ProgressGauge)
 COMPONENT(UIItem_Main_SpeechFood)
 COMPONENT(UIItem_Main_SpeechBubble)
+
+RANGES(UIItem_Main_SpeechFood, {"scale", 0, 100})
 
 void NPCOverlay::OnCreated() { npc_ = Owner().GetInSelfOrParents<NPCController>(); }
 
@@ -41,7 +44,7 @@ void UIItem_Main_ProgressGauge::Draw(Painter& painter) const {
 void UIItem_Main_SpeechFood::Draw(Painter& painter) const {
   const CurrencyType dish = GetNPC().Food();
   if (dish == CurrencyType::None) return;
-  const Matrix transform = GetTransform(GetNPC().SecondsSinceFoodShown(), size);
+  const Matrix transform = GetTransform(GetNPC().SecondsSinceFoodShown(), scale);
   if (!bubblePictureName.empty()) painter.Draw(Picture::Load(bubblePictureName), transform, GetPaintStyle());
   constexpr float dishScale = 0.68f;
   const Matrix dishTransform = transform * Matrix{dishScale, 0, 0, dishScale, dishOffset};

@@ -31,9 +31,9 @@ class UIItem_Main_SpeechFood : public NPCOverlay {
  public:
   void Draw(Painter& painter) const override;
   std::string bubblePictureName;  // the picture of the bubble; "" if the dish has no bubble
-  float size = 0.84f;             // scale of bubble and dish
+  float scale = 0.84f;            // of bubble and dish
   Vec2 dishOffset;                // offset of the dish from the center of the bubble, in units of art
-  FIELDS_AFTER(Visual, bubblePictureName, size, dishOffset)
+  FIELDS_AFTER(Visual, bubblePictureName, scale, dishOffset)
 };
 
 // The speech bubble of a guest or cook. If there is no space above the speaker, the bubble is below his chin.

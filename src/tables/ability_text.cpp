@@ -63,7 +63,7 @@ std::string GetCharacterAwakeLanguage(UpgradeAbilityType type, float value, std:
   if (type == OG_FoodPrice_Grade)
     return FormatText(textPattern, GetTierLanguage(Parse<Tier>(target01).value_or(Tier::Normal)), valueText);
   if (type == IG_Star_Dmg) return FormatText(textPattern, ParseRoundedNumber(target01), valueText);
-  if (!IsElementBonus(type)) return FormatText(textPattern, valueText);
+  if (!ImprovesOnlyCertainElements(type)) return FormatText(textPattern, valueText);
   const std::string elementNames = GetElementName(target01) + (target02.empty() ? "" : "/" + GetElementName(target02));
   return FormatText(textPattern, elementNames, valueText);
 }

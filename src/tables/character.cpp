@@ -114,19 +114,19 @@ int Table_Character::GetMaxAwakeLevel(Tier heroTier) const {
 }
 
 int Table_Character::GetMaxLevel(CharacterType, Tier heroTier, int awakeLv, int infusionLv) const {
-  int maxLevel = 0, awakeLevelOfRow = awakeLv;
+  int maxLevel = 0, reachedAwakeLevel = awakeLv;
   if (const auto* maxLevelsByAwakeLevel = maxLevels_.Find(heroTier)) {
-    awakeLevelOfRow = -1;
+    reachedAwakeLevel = -1;
     for (const auto& [requiredAwakeLevel, maxLevelOfRow] : *maxLevelsByAwakeLevel) {
       const bool hasRequiredAwakeLevel = awakeLv >= requiredAwakeLevel;
-      if (!hasRequiredAwakeLevel || requiredAwakeLevel <= awakeLevelOfRow) continue;
-      awakeLevelOfRow = requiredAwakeLevel;
+      if (!hasRequiredAwakeLevel || requiredAwakeLevel <= reachedAwakeLevel) continue;
+      reachedAwakeLevel = requiredAwakeLevel;
       maxLevel = maxLevelOfRow;
     }
-    if (awakeLevelOfRow < 0) return 0;
+    if (reachedAwakeLevel < 0) return 0;
   }
   constexpr int firstAwakeLevelWithInfusion = 4;
-  const bool hasInfusionBonus = infusionLv >= 1 && awakeLevelOfRow >= firstAwakeLevelWithInfusion;
+  const bool hasInfusionBonus = infusionLv >= 1 && reachedAwakeLevel >= firstAwakeLevelWithInfusion;
   if (hasInfusionBonus) maxLevel += GetInfusionAddLevel(heroTier, infusionLv);
   return maxLevel;
 }

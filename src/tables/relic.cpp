@@ -16,7 +16,7 @@ std::string TableRelicItemData::Name() const { return Translate(fmt::format("Rel
 std::string TableRelicItemData::Desc() const { return Translate(fmt::format("Relic_{}_Desc", RealID)); }
 ::Tier TableRelicItemData::Tier() const { return Table_Relic::ConvertTier(ID); }
 
-bool IsElementBonus(UpgradeAbilityType ability) {
+bool ImprovesOnlyCertainElements(UpgradeAbilityType ability) {
   switch (ability) {
     case UpgradeAbilityType::IG_Type_Dmg:
     case UpgradeAbilityType::IG_Type_AS:
@@ -31,7 +31,7 @@ bool IsElementBonus(UpgradeAbilityType ability) {
 
 std::string TableRelicItemData::DefaultAbilityTitle() const {
   const std::string title = Translate("RelicAbility_" + ::Name(DefaultAbility));
-  if (!IsElementBonus(DefaultAbility)) return title;
+  if (!ImprovesOnlyCertainElements(DefaultAbility)) return title;
   const auto getElementName = [](const std::string& name) {
     const auto type = Parse<AttributeType>(name);
     return type ? Function::GetTypeLanguage(*type) : std::string();

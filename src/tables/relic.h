@@ -9,7 +9,7 @@
 #include "tables/table.h"
 
 // Whether the ability improves only heroes of certain elements.
-bool IsElementBonus(UpgradeAbilityType ability);
+bool ImprovesOnlyCertainElements(UpgradeAbilityType ability);
 
 struct TableRelicItemData {
   int ID = 0, RealID = 0;

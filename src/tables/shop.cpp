@@ -84,13 +84,13 @@ float TableGotchaRatio_Special::GetTierRatio(Tier tier) const { return GetDropRa
 Tier TableGotchaRatio_Special::GetTier(float roll) const { return ConvertRollToTier(roll, *this); }
 
 bool TableGotchaRatio_Special::CheckSame(Tier lowestTier) const {
-  const auto rollWhetherAllTiersStay = [](float probabilityThatOneIsLowered) {
+  const auto rollWhetherOffersKeepTiers = [](float probabilityThatOneIsLowered) {
     return GetRandom().Float() > probabilityThatOneIsLowered;
   };
   switch (lowestTier) {
-    case Tier::Rare: return rollWhetherAllTiersStay(Rare2);
-    case Tier::Epic: return rollWhetherAllTiersStay(Epic2);
-    case Tier::Legend: return rollWhetherAllTiersStay(Legend2);
+    case Tier::Rare: return rollWhetherOffersKeepTiers(Rare2);
+    case Tier::Epic: return rollWhetherOffersKeepTiers(Epic2);
+    case Tier::Legend: return rollWhetherOffersKeepTiers(Legend2);
     default: return true;
   }
 }

@@ -66,7 +66,7 @@ void TutorialRunner::SaveAsDone() {
 
 void TutorialRunner::SetHighlightedObject(Object* object) {
   highlightedObject_ = object;
-  mustEndWithoutHighlight_ = object != nullptr;
+  needsHighlight_ = object != nullptr;
   secondsWithoutHighlight_ = 0;
   expectedPopupCount_ = OpenPopupCount();
   SetHidden(false);
@@ -96,7 +96,7 @@ void TutorialRunner::ClearHighlightAndSetOverlay(TutorialOverlay overlay) {
 
 void TutorialRunner::Highlight(Object* widget, GuideText text) {
   SetHighlightedObject(widget);
-  mustEndWithoutHighlight_ = true;  // also if `widget` is null, so that the tutorial ends after a second
+  needsHighlight_ = true;  // also if `widget` is null, so that the tutorial ends after a second
   UITutorial& tutorialUI = *UITutorial::Instance();
   tutorialUI.SetTutorialBG(TutorialOverlay::Dark);
   if (widget) {
@@ -182,7 +182,7 @@ void TutorialRunner::OnLateUpdate(float) {
   const bool isUnexpectedPopupOpen = openPopupCount > expectedPopupCount_;
   SetHidden(isUnexpectedPopupOpen);
   const bool isHighlightShown = highlightedObject_ && highlightedObject_->IsShown();
-  const bool isHighlightMissing = mustEndWithoutHighlight_ && !isHidden_ && !isHighlightShown;
+  const bool isHighlightMissing = needsHighlight_ && !isHidden_ && !isHighlightShown;
   secondsWithoutHighlight_ = isHighlightMissing ? secondsWithoutHighlight_ + seconds : 0;
   if (secondsWithoutHighlight_ > maxSecondsWithoutHighlight) End();
 }

@@ -68,9 +68,9 @@ class TutorialRunner : public Component {
                             TutorialOverlay overlay);
   void SetHidden(bool isHidden);
   Handle<Object> highlightedObject_;
-  bool mustEndWithoutHighlight_ = false;  // whether the tutorial ends if `highlightedObject_` is missing for a second
-  float secondsWithoutHighlight_ = 0;     // for how many real seconds `highlightedObject_` has been missing
-  int expectedPopupCount_ = 0;            // how many popups are open in the current step; more popups hide the tutorial
+  bool needsHighlight_ = false;        // whether the tutorial ends if `highlightedObject_` is missing for a second
+  float secondsWithoutHighlight_ = 0;  // for how many real seconds `highlightedObject_` has been missing
+  int expectedPopupCount_ = 0;         // how many popups are open in the current step; more popups hide the tutorial
   bool isHidden_ = false;
   int progressLogCount_ = 0;
   static constexpr float timerStopped = -1;

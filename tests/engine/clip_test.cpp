@@ -246,14 +246,14 @@ TEST_F(ClipTest, KeysMayHaveColoursAndCurves) {
   player.JumpTo(0.5f);
   EXPECT_EQ(image.fillRatio, 0);
   EXPECT_EQ(image.tint, Color(128, 64, 0, 50));
-  EXPECT_EQ(label.GetNumberMultiplier(), 0.5f);
+  EXPECT_EQ(label.GetMultiplierOfNumbersInText(), 0.5f);
   player.JumpTo(1.5f);
   EXPECT_FLOAT_EQ(image.fillRatio, 0.7f);
   EXPECT_EQ(image.tint, Color(255, 128, 0, 50));
   player.Play(other);
   EXPECT_EQ(image.fillRatio, 1);
   EXPECT_EQ(image.tint, Color(1, 2, 3, 50));
-  EXPECT_EQ(label.GetNumberMultiplier(), 1);
+  EXPECT_EQ(label.GetMultiplierOfNumbersInText(), 1);
 }
 
 TEST_F(ClipTest, AClipPlaysOtherClipsOnItsParts) {

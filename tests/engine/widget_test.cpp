@@ -192,10 +192,10 @@ TEST_F(WidgetTest, ALabelMultipliesItsNumbers) {
   for (const auto& c : cases) {
     label.SetText(c.text);
     const Vec2 size = label.PreferredSize(0);
-    label.SetNumberMultiplier(0.5f);
+    label.SetMultiplierOfNumbersInText(0.5f);
     EXPECT_EQ(getShownText(), c.half);
     EXPECT_EQ(label.PreferredSize(0), size);  // the size is that of the original text
-    label.SetNumberMultiplier(1);
+    label.SetMultiplierOfNumbersInText(1);
     EXPECT_EQ(getShownText().size(), LayOutText(c.text, label.style).glyphs.size());
   }
 }
@@ -417,11 +417,11 @@ TEST_F(InputTest, AParentCapturesDragsAndHiddenWidgetsLoseTheirFinger) {
 }
 
 TEST_F(InputTest, ButtonsSendClicksAndHolds) {
-  Object& page = Make(R"({"name": "ok", "Box": {"size": [200, 100]}, "Button": {"click": "Accept", "argument": 3}},
-                         {"name": "under", "Box": {"position": [0, 300], "size": [200, 100]}, "Button": {"click": "Under"}},
+  Object& page = Make(R"({"name": "ok", "Box": {"size": [200, 100]}, "Button": {"clickName": "Accept", "argument": 3}},
+                         {"name": "under", "Box": {"position": [0, 300], "size": [200, 100]}, "Button": {"clickName": "Under"}},
                          {"name": "cover", "Box": {"position": [0, 300], "size": [300, 200]}, "TouchTarget": {}},
                          {"name": "bubble", "Box": {"anchor": [0, 0, 1, 1]}, "PassThrough": {}},
-                         {"name": "close", "Box": {"position": [0, -300], "size": [200, 100]}, "Button": {"click": "Close"}})",
+                         {"name": "close", "Box": {"position": [0, -300], "size": [200, 100]}, "Button": {"clickName": "Close"}})",
                       R"("Canvas": {}, "ClickRecorder": {})");
   Button& ok = *page.Find<Button>("ok");
   int clicks = 0, bubbles = 0;
@@ -469,7 +469,7 @@ TEST_F(InputTest, ButtonsSendClicksAndHolds) {
 // Two fingers press two buttons and are lifted one after the other. The first click opens another widget.
 TEST_F(InputTest, APressIsNoTapIfItsButtonWasCovered) {
   Object& page = Make(R"({"name": "one", "Box": {"position": [0, 300], "size": [200, 100]}, "Button": {}},
-                         {"name": "two", "Box": {"size": [200, 100]}, "Button": {"click": "Two"}, "children": [
+                         {"name": "two", "Box": {"size": [200, 100]}, "Button": {"clickName": "Two"}, "children": [
                            {"name": "icon", "Box": {"size": [50, 50]}, "Image": {}}]},
                          {"name": "bubble", "active": false, "Box": {"anchor": [0, 0, 1, 1]}, "PassThrough": {}},
                          {"name": "beside", "active": false, "Box": {"position": [0, 300], "size": [400, 200]}, "TouchTarget": {}},

@@ -260,7 +260,7 @@ TEST_F(CurrencyTest, IconsFlyWhenTheRewardPopupIsClosed) {
   GameCallbacks::Get().FlyIconToCurrencyDisplay = nullptr;
 
   // Only the rewards of the ingredient and stone dungeons can be doubled.
-  Resources::OnRewardEffect(Resources::GrantIngredientsAndStonesAgain(
+  Resources::OnRewardEffect(Resources::DoubleGrantedIngredientsAndStones(
                                 {{Ingd_1003, {10, 5}}, {HeroStone_Fire, {3}}, {HeroStone, {4}}, {Gold, {9}}}, ""),
                             {});
   EXPECT_EQ(PlayerResources().GetCurrency(Ingd_1003), 15);

@@ -153,7 +153,7 @@ Outcome ReadOutcome(ForkedRun& forkedRun) {
 }
 
 std::string GetPath(const Button& button) {
-  std::string path = button.click + " " + std::to_string(button.argument);
+  std::string path = button.clickName + " " + std::to_string(button.argument);
   for (const Object* object = &button.Owner(); object; object = object->Parent()) path = object->Name() + "/" + path;
   return path;
 }
@@ -191,7 +191,7 @@ TEST(DoubleTap, HasTheEffectOfASingleTap) {
         EXPECT_TRUE(doubleTap.isSameButton || delay > 300 || doubleTap.state == singleTap.state)
             << sample.name << " after " << delay << " ms: " << path;
         // Heroes and talents may be upgraded as fast as the player can tap.
-        const bool isRepeatableUpgrade = button->click == "OnClick_Upgrade" && delay > 200;
+        const bool isRepeatableUpgrade = button->clickName == "OnClick_Upgrade" && delay > 200;
         EXPECT_TRUE(isRepeatableUpgrade || doubleTap.purchases == singleTap.purchases)
             << sample.name << " after " << delay << " ms: " << path;
       }

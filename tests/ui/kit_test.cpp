@@ -602,8 +602,8 @@ TEST_F(UserInterface, RecycleScrollFillsTheSpaceAroundItsEntry) {
 TEST_F(UserInterface, PartFindsItsWidgetsAndClicksByName) {
   Object& page = Page(R"({"Card": {}, "children": [{"name": "txt_Name", "Label": {}},
     {"name": "go_Stars"}, {"name": "go_Stars"},
-    {"name": "Pick", "Box": {"position": [-200, 0], "size": [100, 100]}, "Button": {"click": "OnClick_Pick", "argument": 7}},
-    {"name": "Drop", "Box": {"position": [200, 0], "size": [100, 100]}, "Button": {"click": "OnClick_Drop"}}]})");
+    {"name": "Pick", "Box": {"position": [-200, 0], "size": [100, 100]}, "Button": {"clickName": "OnClick_Pick", "argument": 7}},
+    {"name": "Drop", "Box": {"position": [200, 0], "size": [100, 100]}, "Button": {"clickName": "OnClick_Drop"}}]})");
   Card& card = *page.Get<Card>();
   card.txt_Name->SetText("Ann");
   EXPECT_EQ(page.Find<Label>("txt_Name")->text, "Ann");

@@ -66,7 +66,7 @@ TEST_F(PopupRules, BackKeyClosesTheFrontmostFirst) {
          GameCallbacks::Get().CheckOnEnterOutGamePage(true);
          world.PlayFor(1);
          for (Button* star : world.Root().GetAllInTree<Button>())
-           if (star->click == "OnClick_Star" && star->argument == 5) star->Click();
+           if (star->clickName == "OnClick_Star" && star->argument == 5) star->Click();
          Tap("go_Button_Enable");
          EXPECT_TRUE(IsShown("go_AfterRating"));
        },

@@ -47,7 +47,7 @@ ErrorLocation FindLocation(const std::string& layout, const std::function<bool(c
 bool HasHandlerAbove(const Button& button) {
   for (Object* object = &button.Owner(); object; object = object->Parent())
     for (Component* component : object->Components())
-      if (auto* part = dynamic_cast<UIPart*>(component); part && part->HasClickHandler(button.click)) return true;
+      if (auto* part = dynamic_cast<UIPart*>(component); part && part->HasClickHandler(button.clickName)) return true;
   return false;
 }
 
@@ -68,11 +68,11 @@ bool HasHandlerInAnyClass(std::string_view click) {
 void CheckClicks(const std::string& layout, const Object& layoutRoot) {
   const bool isScreen = layout.find("/UI") != std::string::npos;  // a screen or popup, which has the name of its class
   for (const Button* button : layoutRoot.GetAllInTree<Button>(true)) {
-    if (button->click.empty() || HasHandlerAbove(*button) || (!isScreen && HasHandlerInAnyClass(button->click)))
+    if (button->clickName.empty() || HasHandlerAbove(*button) || (!isScreen && HasHandlerInAnyClass(button->clickName)))
       continue;
     const ErrorLocation location =
-        FindLocation(layout, [&](auto& node) { return node.key == "click" && node.text == button->click; });
-    LogError("nothing above \"{}\" handles the click \"{}\"", button->Owner().Name(), button->click);
+        FindLocation(layout, [&](auto& node) { return node.key == "clickName" && node.text == button->clickName; });
+    LogError("nothing above \"{}\" handles the click \"{}\"", button->Owner().Name(), button->clickName);
   }
 }
 

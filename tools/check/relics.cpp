@@ -26,7 +26,7 @@ int FindLevelWeakerAfterEvolving(const TableRelicItemData& relic) {
 
 // Returns what kind of target the ability needs, or "" if the given target is correct.
 std::string_view GetMissingTargetKind(UpgradeAbilityType ability, const std::string& target) {
-  if (IsElementBonus(ability)) return Parse<AttributeType>(target) ? "" : "an element";
+  if (ImprovesOnlyCertainElements(ability)) return Parse<AttributeType>(target) ? "" : "an element";
   if (ability == UpgradeAbilityType::OG_FoodPrice_Grade) return Parse<Tier>(target) ? "" : "a tier";
   if (ability != UpgradeAbilityType::IG_Star_Dmg) return target.empty() ? "" : "nobody";
   const int step = std::atoi(target.c_str());

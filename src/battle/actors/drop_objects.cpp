@@ -96,11 +96,11 @@ void BoxObject::Initialize() {
       if (event.name == "ClearMonster" && !IsClearMonster) ClearMonster();
     });
 }
-void BoxObject::Generate(Vec2 position, std::string boxID, bool mustLandFirst) {
+void BoxObject::Generate(Vec2 position, std::string boxID, bool showsClearEffectOnLanding) {
   InGameDropObject::Generate(position);
   BoxID = std::move(boxID);
   GrantedGold = 0;
-  IsClearMonster = !mustLandFirst;
+  IsClearMonster = !showsClearEffectOnLanding;
 }
 void BoxObject::ClearMonster() {
   IsClearMonster = true;

@@ -73,11 +73,11 @@ class RecipeObject : public InGameDropObject {
 class BoxObject : public InGameDropObject {
  public:
   void Initialize() override;
-  void Generate(Vec2 position, std::string boxID, bool mustLandFirst);
+  void Generate(Vec2 position, std::string boxID, bool showsClearEffectOnLanding);
   std::string BoxID;
   BigInteger GrantedGold;  // the gold that the player already got from this box
-  // Whether the player can collect the box. If the box was created with `mustLandFirst`, this is false until the box
-  // has landed.
+  // Whether the player can collect the box. If the box was created with `showsClearEffectOnLanding`, this is false
+  // until the box has landed.
   bool IsClearMonster = false;
 
  protected:

@@ -283,10 +283,10 @@ void CharacterAttackController::CastWhenCooledDown(int skillStep, float speedSca
   if ((cooldown -= speedScaledSeconds) > 0) return;
   InGameMonsterDetectController& detect = *InGameStage::Instance()->MonsterDetector;
   const bool prefersFarMonsters = GetUpgradeValue(skillStep, UpgradeAbilityType::Skill_Father) > 0;
-  const Vec2 targetEntryOrderRange = prefersFarMonsters ? Vec2{0.7f, 1} : Vec2{0.2f, 0.5f};
+  const Vec2 relativeEntryOrderRange = prefersFarMonsters ? Vec2{0.7f, 1} : Vec2{0.2f, 0.5f};
   targets_.clear();
   for (int i = GetCastCount(skillStep); i > 0; --i)
-    targets_.push_back(detect.GetRandomTargetMonster(targetEntryOrderRange.x, targetEntryOrderRange.y));
+    targets_.push_back(detect.GetRandomTargetMonster(relativeEntryOrderRange.x, relativeEntryOrderRange.y));
   if (!CastAtTargets(skillStep)) return;
   const SkillData* skillData = Table_Skill::Instance()->GetSkillData(Hero().CharacterType, skillStep);
   const float coolTime =
@@ -326,9 +326,9 @@ void CharacterAttackController::SendAttack() {
     MonsterController* mainTarget = detect.GetNormalTargetMonster(previousTarget_.Get());
     targets_.assign(1, mainTarget);
     previousTarget_ = mainTarget;
-    constexpr float minTargetEntryOrder = 0.2f, maxTargetEntryOrder = 1;
+    constexpr float minRelativeEntryOrder = 0.2f, maxRelativeEntryOrder = 1;
     while (int(targets_.size()) < GetCastCount(normalAttackSkillStep))
-      targets_.push_back(detect.GetRandomTargetMonster(minTargetEntryOrder, maxTargetEntryOrder));
+      targets_.push_back(detect.GetRandomTargetMonster(minRelativeEntryOrder, maxRelativeEntryOrder));
     if (CastAtTargets(normalAttackSkillStep))
       EffectManager::Generate(EffectType::FireEffect_Normal, Hero().GetMuzzlePosition());
   }
@@ -345,10 +345,10 @@ void CharacterAttackController::GenerateActiveSkill() {
   if (!isAttackPlaying) Hero().State->SetAttackMotion();
   if (Effect* activeSkillEffect = EffectManager::Generate(EffectType::FinisherCall))
     activeSkillEffect->Follow(Hero().Owner(), {0, 0.7f});
-  constexpr float minTargetEntryOrder = 0.2f, maxTargetEntryOrder = 0.5f;
+  constexpr float minRelativeEntryOrder = 0.2f, maxRelativeEntryOrder = 0.5f;
   InGameSkillManager::Instance()->Generate(
       Hero().CharacterType, activeSkillStep, isUpgraded,
       {.caster = &Hero(),
-       .target = stage.MonsterDetector->GetRandomTargetMonster(minTargetEntryOrder, maxTargetEntryOrder),
+       .target = stage.MonsterDetector->GetRandomTargetMonster(minRelativeEntryOrder, maxRelativeEntryOrder),
        .info = MakeSkillData(activeSkillStep)});
 }

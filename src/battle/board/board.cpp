@@ -198,17 +198,17 @@ void InGameCharacterController::BeginMerge(InGameSlot& firstSource, InGameSlot& 
 // merge must appear. Returns null if the effect can't be created.
 Effect_MergeTarget* InGameCharacterController::ShowNewOrMergingHeroEffect(InGameSlot& slot, int step,
                                                                           std::function<void()> finishMerge) {
-  MergeSlotCallbacks mergeSlot;
-  mergeSlot.getHeroInSlot = [slot = Handle(slot)]() -> Object* {
+  MergeSlotCallbacks slotCallbacks;
+  slotCallbacks.getHeroInSlot = [slot = Handle(slot)]() -> Object* {
     return slot && slot->CharacterController ? &slot->CharacterController->Owner() : nullptr;
   };
-  mergeSlot.finishMerge = std::move(finishMerge);
-  mergeSlot.skipsMergeAnimation = [this, slot = Handle(slot), step] {
-    const bool isSecondHeroOfStep2 = slot && step == 1 && GetCharacterCount(slot->type, 2) == 2;
-    return isSecondHeroOfStep2;
+  slotCallbacks.finishMerge = std::move(finishMerge);
+  slotCallbacks.skipsMergeAnimation = [this, slot = Handle(slot), step] {
+    const bool makesSecondHeroOfStep2 = slot && step == 1 && GetCharacterCount(slot->type, 2) == 2;
+    return makesSecondHeroOfStep2;
   };
   return EffectManager::Generate<Effect_MergeTarget>(EffectType::CharacterMergeTarget, slot.GetPosition(),
-                                                     std::move(mergeSlot), step);
+                                                     std::move(slotCallbacks), step);
 }
 
 Routine InGameCharacterController::MergeWithoutEffect(InGameSlot& target) {

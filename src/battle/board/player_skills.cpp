@@ -121,11 +121,11 @@ bool InGameSkillController::CanUseItemOrShowReason(CurrencyType itemType) const 
   // InGameItem_Revive replaces a destroyed wall. All other items need a wall that still stands.
   const bool isWallDestroyed = Stage().Wall->IsReviveOffered(), needsDestroyedWall = itemType == InGameItem_Revive;
   if (GetRemainingUses(itemType) < 1 || isWallDestroyed != needsDestroyedWall) return false;
-  const bool isWallUndamaged = itemType == InGameItem_Heal && Stage().Wall->HP().HPRatio() >= 1;
-  const bool isBerserkActive = itemType == InGameItem_Berserk && Stage().Time->BerserkTime > 0;
-  if (isWallUndamaged || isBerserkActive)
-    ShowToast(Translate(isWallUndamaged ? "Desc_WallIsWhole" : "Desc_SauceStillBurns"));
-  return !isWallUndamaged && !isBerserkActive;
+  const bool isUselessHeal = itemType == InGameItem_Heal && Stage().Wall->HP().HPRatio() >= 1;
+  const bool isUselessBerserk = itemType == InGameItem_Berserk && Stage().Time->BerserkTime > 0;
+  if (isUselessHeal || isUselessBerserk)
+    ShowToast(Translate(isUselessHeal ? "Desc_WallIsWhole" : "Desc_SauceStillBurns"));
+  return !isUselessHeal && !isUselessBerserk;
 }
 
 bool InGameSkillController::UseItem(CurrencyType itemType) {

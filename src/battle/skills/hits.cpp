@@ -61,10 +61,10 @@ void SkillFunction_OnHit::Execute() {
 TableColumnUse SkillFunction_OnHit::GetUseOfTableColumn(std::string_view columnMemberName) const {
   const DebuffUpgrade* upgrade = FindDebuffUpgrade(hitDebuffType);
   const bool hasStrengthUpgrade = upgrade && upgrade->strengthUpgrade != None;
-  const bool isDebuffField = columnMemberName.starts_with("debuff"),
-             isStrengthField = columnMemberName == "debuffStrengthColumn";
+  const bool isDebuffColumn = columnMemberName.starts_with("debuff"),
+             isStrengthColumn = columnMemberName == "debuffStrengthColumn";
   const bool hasDebuff = hitDebuffType != DebuffType::None;
-  const bool isColumnUnread = (isStrengthField && !hasStrengthUpgrade) || (isDebuffField && !hasDebuff);
+  const bool isColumnUnread = (isStrengthColumn && !hasStrengthUpgrade) || (isDebuffColumn && !hasDebuff);
   return isColumnUnread ? TableColumnUse::Unread : TableColumnUse::Needed;
 }
 
@@ -209,10 +209,10 @@ void SkillFunction_OnHit_Repeat::RemovePreviousDebuff(const MonsterController& m
 // Replaces the debuff of the previous hit. The new debuff must end before the next hit replaces it, because poison does
 // its damage only at the end.
 void SkillFunction_OnHit_Repeat::OnHitDebuff(MonsterController& monster, int tickCount, float debuffStrength) {
-  const float tickSecondsBeforeNextHit =
+  const float shortenedTickSeconds =
       secondsPerDebuffTick_ > secondsToNextHit_ ? secondsPerDebuffTick_ - secondsToNextHit_ : secondsPerDebuffTick_;
   const uint32_t debuffNo =
-      monster.Buff->RegistDebuff(hitDebuffType, Skill->Caster, tickCount, debuffStrength, tickSecondsBeforeNextHit);
+      monster.Buff->RegistDebuff(hitDebuffType, Skill->Caster, tickCount, debuffStrength, shortenedTickSeconds);
   if (!debuffNo) return;
   RemovePreviousDebuff(monster);
   appliedDebuffs_.push_back({monster, debuffNo});

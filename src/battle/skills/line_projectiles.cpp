@@ -125,9 +125,9 @@ void SkillFunction_Line_Grow::SetBeamPath(Vec2 direction) {
 
 void SkillFunction_Line_Grow::SetWhipPath() {
   constexpr float halfFieldWidth = 5;
-  constexpr float minTargetEntryOrder = 0.2f, maxTargetEntryOrder = 0.8f;
+  constexpr float minRelativeEntryOrder = 0.2f, maxRelativeEntryOrder = 0.8f;
   const MonsterController* monster =
-      InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(minTargetEntryOrder, maxTargetEntryOrder);
+      InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(minRelativeEntryOrder, maxRelativeEntryOrder);
   const Vec2 target = monster ? monster->GetCenter() : Skill->TargetPosition;
   const float angleFromVertical =
       ToRadians(GetRandom().Float(Skill->GetValue(minAngleColumn), Skill->GetValue(maxAngleColumn)));
@@ -140,9 +140,9 @@ void SkillFunction_Line_Grow::SetWhipPath() {
 }
 
 void SkillFunction_Line_Grow::GetLine() {
-  constexpr float minTargetEntryOrder = 0.5f, maxTargetEntryOrder = 0.8f;
+  constexpr float minRelativeEntryOrder = 0.5f, maxRelativeEntryOrder = 0.8f;
   const MonsterController* monster =
-      InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(minTargetEntryOrder, maxTargetEntryOrder);
+      InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(minRelativeEntryOrder, maxRelativeEntryOrder);
   const Vec2 start = Skill->CasterPosition, end = monster ? monster->GetCenter() : Skill->TargetPosition;
   const float maxBend = Skill->GetValue(maxBendColumn), ratioStep = std::max(0.02f, Skill->GetValue(bezierRatioColumn));
   const Vec2 direction = (end - start).Normalized();

@@ -70,7 +70,7 @@ bool SkillFunction_Move::ReadSpeedOrFail() {
 
 void SkillFunction_Move::Execute() {
   if (!ReadSpeedOrFail()) return;
-  if (targetEntryOrderRange != Vec2()) Skill->AimAtRandomMonster(targetEntryOrderRange);
+  if (relativeEntryOrderRange != Vec2()) Skill->AimAtRandomMonster(relativeEntryOrderRange);
   if (mode == MoveMode::FromBelowTarget) Owner().SetWorldPosition({Skill->TargetPosition.x, Skill->CasterPosition.y});
   if (mode == MoveMode::FromScreenBottom) {
     const float bottom = InGameStage::Instance()->Camera->stageCamera->VisibleArea().min.y;
@@ -83,7 +83,7 @@ void SkillFunction_Move::Execute() {
 }
 
 void SkillFunction_Move::SetDirection(Vec2 direction) {
-  if (targetEntryOrderRange == Vec2()) SetVelocity(direction);
+  if (relativeEntryOrderRange == Vec2()) SetVelocity(direction);
 }
 
 void SkillFunction_Move::SetVelocity(Vec2 direction) {
@@ -198,8 +198,8 @@ void SkillFunction_Move_Curve::Execute() {
   if (endDirection_ == Vec2()) endDirection_ = {0, 1};
   SetVisualVelocityAndRotation(GetStartVelocityAtUnitSpeed(controlPoints_, curveLength_) *
                                (speedCurve.GetValue(0) * speed_));
-  if (targetEntryOrderRange != Vec2())
-    Skill->AimAtRandomMonster(targetEntryOrderRange);  // chooses the target of the next projectile
+  if (relativeEntryOrderRange != Vec2())
+    Skill->AimAtRandomMonster(relativeEntryOrderRange);  // chooses the target of the next projectile
 }
 
 void SkillFunction_Move_Curve::Advance(float seconds) {
@@ -325,8 +325,8 @@ void SkillFunction_Move_Trace::Advance(float seconds) {
 
 void SkillFunction_PlaceAtTarget::Execute() {
   target_ = usesSkillTarget ? Skill->TargetUnit.Get()
-                            : InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(targetEntryOrderRange.x,
-                                                                                               targetEntryOrderRange.y);
+                            : InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(
+                                  relativeEntryOrderRange.x, relativeEntryOrderRange.y);
   if (target_ && !target_->IsAlive()) target_ = nullptr;
   Owner().SetWorldPosition((target_ ? target_->GetCenter() : Skill->TargetPosition) +
                            GetRandom().GetPointInCircle(scatterRadius));

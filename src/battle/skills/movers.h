@@ -27,9 +27,9 @@ class SkillFunction_Move : public SkillFunction {
   float defaultSpeed = 0;  // units per second; used if the value in `speedColumn` is 0
   MoveMode mode = MoveMode::Target;
   float angleOffset = 0;           // degrees that are added to the direction of flight
-  Vec2 targetEntryOrderRange;      // if not {0, 0}, flies to a random monster (see SkillController::AimAtRandomMonster)
+  Vec2 relativeEntryOrderRange;    // if not {0, 0}, flies to a random monster (see SkillController::AimAtRandomMonster)
   bool facesMoveDirection = true;  // turns the object into the direction of flight
-  FIELDS(speedColumn, defaultSpeed, mode, angleOffset, targetEntryOrderRange, facesMoveDirection)
+  FIELDS(speedColumn, defaultSpeed, mode, angleOffset, relativeEntryOrderRange, facesMoveDirection)
 
   void Initialize(SkillController& skillController) override;
   void Execute() override;
@@ -93,7 +93,7 @@ class SkillFunction_Move_Bounce : public SkillFunction_Move {
   float elapsedBounceSeconds_ = 0;
 };
 
-// Flies to the target position in a curve, and from there straight on. If `targetEntryOrderRange` isn't {0, 0}, the
+// Flies to the target position in a curve, and from there straight on. If `relativeEntryOrderRange` isn't {0, 0}, the
 // first projectile of a cast flies to the skill's target, and each further projectile to a random monster.
 class SkillFunction_Move_Curve : public SkillFunction_Move {
  public:
@@ -188,12 +188,12 @@ class SkillFunction_Move_Trace : public SkillFunction_Move {
 // Places the object at a monster. With `followsTarget`, the object then moves with the monster.
 class SkillFunction_PlaceAtTarget : public SkillFunction {
  public:
-  Vec2 targetEntryOrderRange{0, 0.8f};  // limits the random choice (see SkillController::AimAtRandomMonster)
-  bool usesSkillTarget = false;         // picks the skill's target instead of a random monster
+  Vec2 relativeEntryOrderRange{0, 0.8f};  // limits the random choice (see SkillController::AimAtRandomMonster)
+  bool usesSkillTarget = false;           // picks the skill's target instead of a random monster
   bool followsTarget = false;
   bool scalesWithTarget = false;  // the object is larger on a large monster
   float scatterRadius = 0.2f;     // the largest random distance to the monster, in units
-  FIELDS(targetEntryOrderRange, usesSkillTarget, followsTarget, scalesWithTarget, scatterRadius)
+  FIELDS(relativeEntryOrderRange, usesSkillTarget, followsTarget, scalesWithTarget, scatterRadius)
   void Execute() override;
 
  protected:

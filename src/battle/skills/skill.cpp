@@ -62,9 +62,9 @@ void SkillController::SetTargetPosition() {
   }
 }
 
-MonsterController* SkillController::AimAtRandomMonster(Vec2 targetEntryOrderRange) {
+MonsterController* SkillController::AimAtRandomMonster(Vec2 relativeEntryOrderRange) {
   MonsterController* monster = InGameStage::Instance()->MonsterDetector->GetRandomTargetMonster(
-      targetEntryOrderRange.x, targetEntryOrderRange.y);
+      relativeEntryOrderRange.x, relativeEntryOrderRange.y);
   if (monster) TargetPosition = monster->GetFeetPosition();
   return monster;
 }

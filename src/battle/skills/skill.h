@@ -61,8 +61,9 @@ class SkillController : public PoolItem {
   int GetRoundedUpgradeValue(UpgradeAbilityType type) const;  // returns the same value, rounded
 
   // Moves TargetPosition to a random monster, and returns the monster. Returns null if no monster is in range.
-  // `targetEntryOrderRange` limits the choice to some of the monsters: {0, 0.5} is the half that came into range first.
-  MonsterController* AimAtRandomMonster(Vec2 targetEntryOrderRange);
+  // `relativeEntryOrderRange` limits the choice to some of the monsters: {0, 0.5} is the half that came into range
+  // first.
+  MonsterController* AimAtRandomMonster(Vec2 relativeEntryOrderRange);
 
   SkillOrigin origin = SkillOrigin::Caster;
   Vec2 movingTargetOffset, standingTargetOffset;  // added to TargetPosition if the target walks, or if it stands

@@ -17,7 +17,7 @@ COMPONENT(InGameTimeController)
 namespace {
 constexpr float battleSpeeds[] = {1, 1.5f, 2, 3, 4, 5, 6};
 constexpr float boxCountdownTime = 30;  // the screen shows a countdown for the last 30 seconds until a box appears
-constexpr int secondBeforeStart = -1, firstSecond = 0;  // seconds of the battle
+constexpr int lastSecondBeforeBattle = -1, firstBattleSecond = 0;
 constexpr int fastMusicTime = 10;  // the music is faster in the last 10 seconds of a resource dungeon
 
 // Returns the game speed for `speedStep`, the saved setting from 1 to 7. The settings 4 and 7 need the item
@@ -65,7 +65,7 @@ void InGameTimeController::SetGameState(InGameState newState) {
     case InGameState::GameStart:
       GameStart = TimeFlow = TimeFlow_Skill = true;
       CurrentTime = 0;
-      RunEventsBetween(secondBeforeStart, firstSecond);
+      RunTimedEventsBetween(lastSecondBeforeBattle, firstBattleSecond);
       return SetTimeScale();
     case InGameState::GamePause: return SetPause(true);
     case InGameState::GameContinue: return SetPause(false);
@@ -147,7 +147,7 @@ void InGameTimeController::OnUpdate(float seconds) {
   if (!TimeFlow_Skill) return;
   const int previousSecond = int(CurrentTime);
   CurrentTime += seconds;
-  RunEventsBetween(previousSecond, int(CurrentTime));
+  RunTimedEventsBetween(previousSecond, int(CurrentTime));
   EmitRushHourAndBoxTimer();
   if (GameStart) EndIfTimeIsUp();
 }
@@ -163,7 +163,7 @@ void InGameTimeController::EmitRushHourAndBoxTimer() {
 }
 
 // Starts the monster waves of each second since the previous frame. A slow frame can last several seconds.
-void InGameTimeController::RunEventsBetween(int previousSecond, int currentSecond) {
+void InGameTimeController::RunTimedEventsBetween(int previousSecond, int currentSecond) {
   if (currentSecond <= previousSecond) return;
   for (int second = previousSecond + 1; second <= currentSecond; ++second) Stage().Spawner->ActiveSpawnWave(second);
   Stage().Delegate->TimeInfoChange.Execute();

@@ -39,7 +39,7 @@ class InGameTimeController : public InGameStageObject {
  private:
   void MuteSoundsInSlowMotion();
   void EmitRushHourAndBoxTimer();
-  void RunEventsBetween(int previousSecond, int currentSecond);
+  void RunTimedEventsBetween(int previousSecond, int currentSecond);
   void EndIfTimeIsUp();
   std::vector<float> boxSpawnTimes_;  // the seconds of the battle in which the boxes with a countdown appear
   size_t nextBoxIndex_ = 0;           // in boxSpawnTimes_

@@ -146,8 +146,8 @@ ExprienceObject* InGameExpManager::Generate(Vec2 position, float exp) {
   return orbPool_.Generate(orbSize, position, exp);
 }
 
-BoxObject* InGameExpManager::GenerateBox(const std::string& boxID, Vec2 position, bool mustLandFirst) {
-  return boxPool_.Generate(boxID, position, boxID, mustLandFirst);
+BoxObject* InGameExpManager::GenerateBox(const std::string& boxID, Vec2 position, bool showsClearEffectOnLanding) {
+  return boxPool_.Generate(boxID, position, boxID, showsClearEffectOnLanding);
 }
 
 void InGameDropItemManager::Initialize() {

@@ -73,7 +73,7 @@ class InGameExpManager : public SceneSingleton<InGameExpManager> {
  public:
   void Initialize() override;
   ExprienceObject* Generate(Vec2 position, float exp);
-  BoxObject* GenerateBox(const std::string& boxID, Vec2 position, bool mustLandFirst);
+  BoxObject* GenerateBox(const std::string& boxID, Vec2 position, bool showsClearEffectOnLanding);
   void Return(ExprienceObject& orb) { orbPool_.Return(orb); }
   void Return(BoxObject& box) { boxPool_.Return(box); }
   void Clear() { orbPool_.Clear(), boxPool_.Clear(); }

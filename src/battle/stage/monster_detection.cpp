@@ -58,11 +58,11 @@ MonsterController* InGameMonsterDetectController::GetNormalTargetMonster(Monster
   return targetsByEntryTime_[choosesSecondMonster ? 1 : 0];
 }
 
-MonsterController* InGameMonsterDetectController::GetRandomTargetMonster(float minTargetEntryOrder,
-                                                                         float maxTargetEntryOrder) {
+MonsterController* InGameMonsterDetectController::GetRandomTargetMonster(float minRelativeEntryOrder,
+                                                                         float maxRelativeEntryOrder) {
   if (targetsByEntryTime_.empty()) return nullptr;
   if (GetTargetCount() <= 5) return GetRandom().Pick(targetsByEntryTime_);
-  const int firstIndex = Function::RoundToInt(float(GetTargetCount()) * minTargetEntryOrder),
-            endIndex = Function::RoundToInt(float(GetTargetCount()) * maxTargetEntryOrder);
+  const int firstIndex = Function::RoundToInt(float(GetTargetCount()) * minRelativeEntryOrder),
+            endIndex = Function::RoundToInt(float(GetTargetCount()) * maxRelativeEntryOrder);
   return targetsByEntryTime_[size_t(std::min(GetRandom().Int(firstIndex, endIndex), GetTargetCount() - 1))];
 }

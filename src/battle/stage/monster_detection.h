@@ -20,10 +20,10 @@ class InGameMonsterDetectController : public InGameStageObject {
   // Returns the target for a normal attack: one of the first two monsters in range. Keeps `previousTarget` if possible.
   // Returns null if no monster is in range.
   virtual MonsterController* GetNormalTargetMonster(MonsterController* previousTarget);
-  // Returns a random monster in range whose entry order is between these limits. The entry order is 0 for the monster
-  // that came into range first, and 1 for the last one. Ignores the limits if there are at most 5 monsters. Returns
-  // null if no monster is in range.
-  MonsterController* GetRandomTargetMonster(float minTargetEntryOrder, float maxTargetEntryOrder);
+  // Returns a random monster in range whose relative entry order is between these limits. This order is 0 for the
+  // monster that came into range first, and 1 for the last one. Ignores the limits if there are at most 5 monsters.
+  // Returns null if no monster is in range.
+  MonsterController* GetRandomTargetMonster(float minRelativeEntryOrder, float maxRelativeEntryOrder);
 
  protected:
   void OnUpdate(float seconds) override;

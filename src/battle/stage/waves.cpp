@@ -279,9 +279,10 @@ void InGameMonsterSpawnController::SetAllMonseterKnockback() {
 
 // ---- boxes ----
 
-void InGameMonsterSpawnController::SpawnHiddenBoxReward(const std::string& boxID, Vec2 position, bool mustLandFirst) {
+void InGameMonsterSpawnController::SpawnHiddenBoxReward(const std::string& boxID, Vec2 position,
+                                                        bool showsClearEffectOnLanding) {
   if (boxID.empty() || !Table_Skill::Instance()->GetHiddenBoxData(boxID)) return;
-  if (BoxObject* box = InGameExpManager::Instance()->GenerateBox(boxID, position, mustLandFirst))
+  if (BoxObject* box = InGameExpManager::Instance()->GenerateBox(boxID, position, showsClearEffectOnLanding))
     unopenedBoxes_.push_back(box);
 }
 

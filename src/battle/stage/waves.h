@@ -41,9 +41,9 @@ class InGameMonsterSpawnController : public InGameStageObject {
   void AllMonsterDie(const MonsterList& monsters, bool includeBoss);
   void SetAllMonseterKnockback();  // pushes all monsters away from the wall
 
-  // Creates a box on the field. If `mustLandFirst` is true, the box looks as if it killed the monsters when it lands,
-  // and the player can collect the box only after that.
-  void SpawnHiddenBoxReward(const std::string& boxID, Vec2 position, bool mustLandFirst = false);
+  // Creates a box on the field. If `showsClearEffectOnLanding` is true, the box looks as if it killed the monsters when
+  // it lands, and the player can collect the box only after that.
+  void SpawnHiddenBoxReward(const std::string& boxID, Vec2 position, bool showsClearEffectOnLanding = false);
   const std::vector<BoxObject*>& GetUnopenedBoxes() const { return unopenedBoxes_; }
   void CollectBox();               // collects all boxes, which then fly to the player's portrait
   void ArriveBox(BoxObject& box);  // opens a box that has reached the portrait

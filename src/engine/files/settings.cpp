@@ -59,19 +59,20 @@ void Settings::ReportUnknownAndRepeatedNames(std::span<const std::string_view> k
   }
 }
 
-bool Settings::AddMissingSetting(std::string_view name, std::string_view valueIfMissing) {
+bool Settings::AddMissingSetting(std::string_view name, std::string_view valueIfNotOnDisk) {
   if (path_.empty()) return false;  // Open hasn't been called
   // Reads the file again, because the player may have edited the file while the game runs.
   std::string error;
   const std::string textOnDisk = ReadFile(path_, &error).value_or(loadedText_);
   const auto fileOnDisk = DataFile::Parse(textOnDisk, path_, failOnAnyError);
   const bool isDamaged = !isFileValid_ || !error.empty() || !IsMap(*fileOnDisk);
-  if (isDamaged || Has(name)) {
+  const bool isAlreadyLoaded = Has(name);
+  if (isDamaged || isAlreadyLoaded) {
     LogError("{}: \"{}\" can't be added to {}", path_, name,
              isDamaged ? "a damaged file" : "a file that already has it");
     return false;
   }
-  std::string valueInFile(valueIfMissing);
+  std::string valueInFile(valueIfNotOnDisk);
   const DataNode* settingOnDisk = fileOnDisk->Root()->Find(name);
   if (settingOnDisk && !Read(valueInFile, *settingOnDisk, failOnAnyError)) return false;
   if (!settingOnDisk) error = ReplaceFile(path_, InsertSetting(textOnDisk, name, valueInFile));

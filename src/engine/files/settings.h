@@ -54,7 +54,7 @@ class Settings {
   }
 
   // Adds a new setting to the file, for example an encryption key. Returns false if the setting can't be added.
-  bool AddMissingSetting(std::string_view name, std::string_view valueIfMissing);
+  bool AddMissingSetting(std::string_view name, std::string_view valueIfNotOnDisk);
 
   // Logs a warning for each name in the file that isn't in `knownNames`, and for each name that occurs twice.
   void ReportUnknownAndRepeatedNames(std::span<const std::string_view> knownNames) const;

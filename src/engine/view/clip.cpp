@@ -332,7 +332,7 @@ Color* FindTint(const Object& object) {
       if (const Color* tint = FindTint(object)) return ToNumber(*tint);
       return 0;
     case ClipProperty::count:
-      if (const Label* label = object.Get<Label>()) return label->GetNumberMultiplier();
+      if (const Label* label = object.Get<Label>()) return label->GetMultiplierOfNumbersInText();
       return 1;
     default: return 0;
   }
@@ -357,7 +357,7 @@ Color* FindTint(const Object& object) {
       }
       return;
     case ClipProperty::count:
-      if (Label* label = object.Get<Label>()) label->SetNumberMultiplier(value);
+      if (Label* label = object.Get<Label>()) label->SetMultiplierOfNumbersInText(value);
       return;
     default: return;
   }
@@ -484,7 +484,7 @@ const ClipSet& Animator::GetOrLoadClipSet() const {
   return *loadedClipSet_;
 }
 
-const AnimatorState* Animator::FindRequestedState() const {
+const AnimatorState* Animator::FindStateWithRequestedNumber() const {
   for (const AnimatorState& state : GetOrLoadClipSet().states)
     if (state.stateNumber == requestedStateNumber_) return &state;
   return nullptr;
@@ -494,7 +494,7 @@ void Animator::OnShown() {
   if (GetOrLoadClipSet().states.empty()) return;
   const AnimatorState* entryState = &GetOrLoadClipSet().states.front();
   const bool hasNumberedStates = entryState->stateNumber >= 0;
-  const AnimatorState* numberedState = hasNumberedStates ? FindRequestedState() : nullptr;
+  const AnimatorState* numberedState = hasNumberedStates ? FindStateWithRequestedNumber() : nullptr;
   EnterState(numberedState ? *numberedState : *entryState);
 }
 
@@ -512,7 +512,7 @@ void Animator::OnClipEnded() {
   const AnimatorState* next = pendingState_;
   if (!next && !state_->next.empty()) next = GetOrLoadClipSet().Find(state_->next);
   const bool isTemporaryState = !state_->trigger.empty() || state_->mustFinish;
-  if (!next && isTemporaryState) next = FindRequestedState();
+  if (!next && isTemporaryState) next = FindStateWithRequestedNumber();
   if (next) EnterState(*next);
 }
 
@@ -521,7 +521,7 @@ void Animator::SetIntParameter(std::string_view name, int value) {
   GetOrLoadClipSet();
   if (value == requestedStateNumber_) return;
   requestedStateNumber_ = value;
-  const AnimatorState* nextState = FindRequestedState();
+  const AnimatorState* nextState = FindStateWithRequestedNumber();
   if (nextState && nextState != state_ && !MustFinishCurrentClip()) EnterState(*nextState);
 }
 

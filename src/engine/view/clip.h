@@ -198,7 +198,7 @@ class Animator : public ClipPlayer {
   const ClipSet& GetOrLoadClipSet() const;
   void EnterState(const AnimatorState& state);
   bool MustFinishCurrentClip() const;
-  const AnimatorState* FindRequestedState() const;
+  const AnimatorState* FindStateWithRequestedNumber() const;
   void ReportUnknownName(std::string_view what, std::string_view name) const;
   mutable const ClipSet* loadedClipSet_ = nullptr;
   const AnimatorState* state_ = nullptr;

@@ -411,13 +411,13 @@ void CollisionSystem::State::EmitExitSignals() {
 void CollisionSystem::State::EmitEnterSignals() {
   for (const Overlap& overlap : begunOverlaps) {
     // Must be called before each signal, because a listener of the last signal may have hidden one of the colliders.
-    const auto areBothStillMembers = [&] { return overlap.pairId == GetPairId(*overlap.first, *overlap.second); };
-    if (!areBothStillMembers()) continue;
+    const auto areBothStillInTheirLayers = [&] { return overlap.pairId == GetPairId(*overlap.first, *overlap.second); };
+    if (!areBothStillInTheirLayers()) continue;
     const size_t index = activeOverlaps.size();
     activeOverlaps.push_back(overlap);
     activeOverlaps[index].hasFirstEmittedEntered = true;
     overlap.first->entered.Emit(*overlap.second);
-    if (!areBothStillMembers()) continue;
+    if (!areBothStillInTheirLayers()) continue;
     activeOverlaps[index].hasSecondEmittedEntered = true;
     overlap.second->entered.Emit(*overlap.first);
   }

@@ -41,10 +41,10 @@ constexpr bool IsOneTimeUnlock(CurrencyType type) {
 // Whether a reward of this type has an amount. Other rewards have an id or a level instead.
 constexpr bool IsCountedCurrency(CurrencyType type) {
   using enum CurrencyType;
-  const bool isValueAnId = type == Hero || type == Relic || type == ProfileFrame || type == ProfileNameEffect ||
-                           IsHeroCard(type) || IsRelicCard(type);
-  const bool isValueALevel = type == RiftStone;
-  return !isValueAnId && !isValueALevel;
+  const bool hasIdInsteadOfAmount = type == Hero || type == Relic || type == ProfileFrame ||
+                                    type == ProfileNameEffect || IsHeroCard(type) || IsRelicCard(type);
+  const bool hasLevelInsteadOfAmount = type == RiftStone;
+  return !hasIdInsteadOfAmount && !hasLevelInsteadOfAmount;
 }
 CurrencyType GetIngredient(CurrencyType food);       // None if `food` isn't a dish
 CurrencyType GetFood(CurrencyType ingredient);       // None if `ingredient` isn't an ingredient

@@ -6,9 +6,9 @@
 #include "foundation/values/big_integer.h"
 #include "foundation/values/ordered_map.h"
 
-// Returns how many times each id occurs in a list of hero ids or relic ids.
-inline OrderedMap<int, int> CountEqualValues(const std::vector<BigInteger>& itemIds) {
-  OrderedMap<int, int> countsById;
-  for (const BigInteger& itemId : itemIds) ++countsById[itemId.ToInt()];
-  return countsById;
+// Returns how many times each value occurs in a list of hero ids, relic ids or levels.
+inline OrderedMap<int, int> CountEqualValues(const std::vector<BigInteger>& idsOrLevels) {
+  OrderedMap<int, int> countsByValue;
+  for (const BigInteger& idOrLevel : idsOrLevels) ++countsByValue[idOrLevel.ToInt()];
+  return countsByValue;
 }

@@ -116,12 +116,13 @@ std::string GetIngredientString(int money) { return money < 100000 ? std::to_str
 int GetResourceEffectCount(CurrencyType type, const BigInteger& amount) {
   if (type == CurrencyType::RiftStone) return 1;
   const int wholeAmount = amount.ToInt();
-  const int amountPerPicture = type == CurrencyType::Gold ? 100 : 10, largeAmount = 10 * amountPerPicture;
+  const int amountPerIcon = type == CurrencyType::Gold ? 100 : 10, largeAmount = 10 * amountPerIcon;
   const bool isSmall = wholeAmount <= 5, isLarge = wholeAmount > largeAmount;
   if (isSmall) return wholeAmount;
-  if (!isLarge) return 5 + std::min(wholeAmount / amountPerPicture, 5);
-  constexpr int maxPictures = 20;
-  return std::min(10 + (wholeAmount - largeAmount) / largeAmount, maxPictures);
+  if (!isLarge) return 5 + std::min(wholeAmount / amountPerIcon, 5);
+  constexpr int maxIcons = 20;
+  const int amountPerFurtherIcon = largeAmount;
+  return std::min(10 + (wholeAmount - largeAmount) / amountPerFurtherIcon, maxIcons);
 }
 
 }  // namespace Function

@@ -228,8 +228,8 @@ void UserRiftData::AfterLoad() {
   // Corrects old saves in which AlonePoint is higher than RiftPoint.
   AlonePoint = std::min<BigInteger>(AlonePoint, RiftPoint);
   // Old saves have no GainList. Adds an entry for their unsent points, with the session number 0.
-  if (GainList.empty() && UnsentPoint > 0) GainList.push_back({0, UnsentPoint});
-  std::erase_if(GainList, [](const RiftSessionPoints& points) { return points.Point == 0; });
+  if (GainList.empty() && UnsentPoint > 0) GainList.push_back({.No = 0, .Point = UnsentPoint});
+  std::erase_if(GainList, [](const RiftSessionPoints& session) { return session.Point == 0; });
   StartCountingSessionPoints();
 }
 void UserRiftData::StartCountingSessionPoints() {
@@ -249,7 +249,8 @@ void UserRiftData::AddUnsentPoint(const BigInteger& newPoint) {
     StartCountingSessionPoints();
   }
   UnsentPoint = UnsentPoint + newPoint;
-  GainList.back().Point += newPoint;
+  RiftSessionPoints& currentSession = GainList.back();
+  currentSession.Point += newPoint;
   Save(atOnce);
 }
 void UserRiftData::SubtractConfirmedPoints(const BigInteger& confirmedPoint) {
@@ -257,9 +258,9 @@ void UserRiftData::SubtractConfirmedPoints(const BigInteger& confirmedPoint) {
   SentPoint = BigInteger();
   Save(atOnce);
 }
-void UserRiftData::MarkPointsAsSent(const BigInteger& pointOnServer) {
+void UserRiftData::MarkPointsAsSent(const BigInteger& pointOnServerBefore) {
   SentPoint = UnsentPoint;
-  SentFrom = pointOnServer;
+  SentFrom = pointOnServerBefore;
   Save(atOnce);
 }
 

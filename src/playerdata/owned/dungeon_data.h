@@ -100,9 +100,9 @@ struct UserRiftData : SaveData {
   void AddUnsentPoint(const BigInteger& newPoint);  // called when the player has won points in the present week
   // Must be called when a leaderboard has confirmed that it received points. Subtracts them from UnsentPoint.
   void SubtractConfirmedPoints(const BigInteger& confirmedPoint);
-  // Must be called when the game is about to send UnsentPoint to the server. `pointOnServer` is the number of points
-  // that the server already has.
-  void MarkPointsAsSent(const BigInteger& pointOnServer);
+  // Must be called when the game is about to send UnsentPoint to the server. `pointOnServerBefore` is the number of
+  // points that the server already has.
+  void MarkPointsAsSent(const BigInteger& pointOnServerBefore);
   void AddAlonePoint(const BigInteger& point);  // called when a local leaderboard has counted these points
   // Moves AlonePoint to UnsentPoint. Called when the game reaches a server for the first time. If UnsentPoint would
   // exceed `maxUnsentPoint`, the player loses the excess points.

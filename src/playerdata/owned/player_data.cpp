@@ -101,11 +101,13 @@ int UserTimeData::GetLatestResetDay() const {
 }
 
 void UserTimeData::RemoveResetDaysAfter(int lastValidDay) {
-  for (const int firstDay : BegunDays.Keys())
+  for (const int firstDay : BegunDays.Keys()) {
+    int& lastDay = BegunDays[firstDay];
     if (firstDay > lastValidDay)
       BegunDays.erase(firstDay);
     else
-      BegunDays[firstDay] = std::min(BegunDays[firstDay], lastValidDay);
+      lastDay = std::min(lastDay, lastValidDay);
+  }
 }
 
 int UserTimeData::BeginDay(int today) {

@@ -213,8 +213,8 @@ bool UserRelicData::UpgradeRelic(int relicKey, const std::vector<int>& ingredien
   const bool areAllUsable = std::ranges::all_of(
       ingredientKeyList, [&](int ingredientKey) { return CanUpgradeWith(relicKey, ingredientKey); });
   if (!areAllUsable) return false;
-  const int ingredientCount = int(ingredientKeyList.size());
-  ReplaceRelicAndRemoveIngredients(GetUpgradedRelic(relicKey, ingredientKeyList), ingredientKeyList, ingredientCount);
+  const int upgradeCount = int(ingredientKeyList.size());
+  ReplaceRelicAndRemoveIngredients(GetUpgradedRelic(relicKey, ingredientKeyList), ingredientKeyList, upgradeCount);
   return true;
 }
 
@@ -244,10 +244,11 @@ bool UserRelicData::EvolveRelic(int relicKey, const std::vector<int>& ingredient
 }
 
 void UserRelicData::ReplaceRelicAndRemoveIngredients(const UserRelicInfo& upgradedRelic,
-                                                     const std::vector<int>& ingredientKeyList, int countedUpgrades) {
+                                                     const std::vector<int>& ingredientKeyList,
+                                                     int upgradeCountForQuests) {
   for (const int ingredientKey : ingredientKeyList) RemoveRelic(ingredientKey);
   UserRelicInfoDictionary[upgradedRelic.Key] = upgradedRelic;
-  QuestManager::SendUserEventAction(UserEventType::RelicUpgrade, countedUpgrades);
+  QuestManager::SendUserEventAction(UserEventType::RelicUpgrade, upgradeCountForQuests);
   SaveAndNotify();
   Save(atOnce);
 }

@@ -93,5 +93,5 @@ struct UserRelicData : SaveData {
   bool RemoveFromDeck(int deckNo, int relicKey);
   void RemoveRelic(int relicKey);
   void ReplaceRelicAndRemoveIngredients(const UserRelicInfo& upgradedRelic, const std::vector<int>& ingredientKeyList,
-                                        int countedUpgrades);
+                                        int upgradeCountForQuests);
 };

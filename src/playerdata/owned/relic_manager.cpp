@@ -47,13 +47,13 @@ void RelicManager::RecalculateAbilityBonuses() {
     if (!row || !table.IsUnlockRelicSlot(slot)) continue;
     const float defaultBonus = row->DefaultRate * float(relic->Lv);
     addToSum(row->DefaultAbility, defaultBonus, row->GetDefaultTarget01(), -1);
-    if (IsElementBonus(row->DefaultAbility) && !row->DefaultTarget02.empty())
+    if (ImprovesOnlyCertainElements(row->DefaultAbility) && !row->DefaultTarget02.empty())
       addToSum(row->DefaultAbility, defaultBonus, row->DefaultTarget02, -1);
     for (int tier = 0; tier <= int(relic->Tier); ++tier) {
       const TableRelicItemData* tierRow = table.GetRelicData(Table_Relic::ConvertID(relic->RealID, Tier(tier)));
       if (!tierRow) continue;
       addToSum(tierRow->Ability, tierRow->Rate, tierRow->GetTarget01(), tierRow->GetTarget02());
-      if (IsElementBonus(tierRow->Ability) && !tierRow->DefaultTarget02.empty())
+      if (ImprovesOnlyCertainElements(tierRow->Ability) && !tierRow->DefaultTarget02.empty())
         addToSum(tierRow->Ability, tierRow->Rate, tierRow->DefaultTarget02, -1);
     }
   }

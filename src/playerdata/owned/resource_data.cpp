@@ -31,12 +31,12 @@ bool IsCountedInStats(CurrencyType type) {
 
 int UtcNow() { return TimeManager::GetCurrentTime(true); }
 
-// Subtracts as much of `amountToDeduct` as possible from `balance`, and lowers `amountToDeduct` by this amount. Returns
-// whether `balance` is now empty.
-bool DeductAndCheckIfEmpty(ObscuredBigInteger& balance, BigInteger& amountToDeduct) {
-  const BigInteger deductedAmount = std::min<BigInteger>(balance, amountToDeduct);
+// Subtracts as much of `remainingAmountToDeduct` as possible from `balance`, and lowers `remainingAmountToDeduct` by
+// this amount. Returns whether `balance` is now empty.
+bool DeductAndCheckIfEmpty(ObscuredBigInteger& balance, BigInteger& remainingAmountToDeduct) {
+  const BigInteger deductedAmount = std::min<BigInteger>(balance, remainingAmountToDeduct);
   balance -= deductedAmount;
-  amountToDeduct -= deductedAmount;
+  remainingAmountToDeduct -= deductedAmount;
   return balance == 0;
 }
 
@@ -232,11 +232,11 @@ bool UserResourceData::UseCurrency(CurrencyType currencyType, const BigInteger& 
 
 void UserResourceData::RemoveCurrency(CurrencyType currencyType, const BigInteger& amount) {
   const BigInteger missingEnergyBefore = GetMissingEnergy();
-  BigInteger amountToRemove = std::max(amount, BigInteger());
+  BigInteger remainingAmountToRemove = std::max(amount, BigInteger());
   if (ObscuredBigInteger* balance = CurrencyDictionary.Find(currencyType))
-    DeductAndCheckIfEmpty(*balance, amountToRemove);
+    DeductAndCheckIfEmpty(*balance, remainingAmountToRemove);
   if (auto* flyingRewards = DelayedCurrencyDictionary2.Find(currencyType))
-    for (auto& [id, delayedAmount] : *flyingRewards) DeductAndCheckIfEmpty(delayedAmount, amountToRemove);
+    for (auto& [id, delayedAmount] : *flyingRewards) DeductAndCheckIfEmpty(delayedAmount, remainingAmountToRemove);
   if (currencyType == Energy) StartEnergyRefillIfNeeded(missingEnergyBefore);
   UserResourceManager::RefreshResource(currencyType);
   Save(soon);

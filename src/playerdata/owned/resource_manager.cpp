@@ -157,8 +157,8 @@ FlyingRewards UserResourceManager::OnReward(const RewardLists& rewards, const st
   return flyingRewards;
 }
 
-FlyingRewards UserResourceManager::GrantIngredientsAndStonesAgain(const RewardLists& rewards,
-                                                                  const std::string& eventName) {
+FlyingRewards UserResourceManager::DoubleGrantedIngredientsAndStones(const RewardLists& rewards,
+                                                                     const std::string& eventName) {
   RewardLists ingredientsAndStones;
   for (const auto& [type, amountsOrIDs] : rewards)
     if (Function::IsIngredient(type) || Function::IsStone(type)) ingredientsAndStones[type] = amountsOrIDs;

@@ -63,7 +63,7 @@ class UserResourceManager : public SceneSingleton<UserResourceManager> {
   // Grants rewards. If they contain crystals, writes a log entry with `eventName`.
   static FlyingRewards OnReward(const RewardLists& rewards, const std::string& eventName);
   // Grants the ingredients and stones among `rewards` again, to double them.
-  static FlyingRewards GrantIngredientsAndStonesAgain(const RewardLists& rewards, const std::string& eventName);
+  static FlyingRewards DoubleGrantedIngredientsAndStones(const RewardLists& rewards, const std::string& eventName);
   // Lets the icons of granted rewards fly to the currency displays. `startPosition` is relative to the center of the
   // canvas.
   static void OnRewardEffect(const FlyingRewards& flyingRewards, Vec2 startPosition);

@@ -91,8 +91,8 @@ void UserShopData::AddPityCountForOldTickets() {
 // ---- special recruit ----
 
 namespace {
-// If all three offers have a high tier, randomly decides whether one of them gets a lower tier.
-void LowerOneTierIfAllAreHigh(std::array<Tier, 3>& offerTiers, const TableGotchaRatio_Special& ratio) {
+// If all three offers are at least Rare, randomly decides whether one of them gets a lower tier.
+void LowerOneTierIfAllAreRareOrBetter(std::array<Tier, 3>& offerTiers, const TableGotchaRatio_Special& ratio) {
   for (const Tier minTier : {Tier::Legend, Tier::Epic, Tier::Rare}) {
     const bool areAllAtLeastMinTier = std::ranges::min(offerTiers) >= minTier;
     if (!areAllAtLeastMinTier) continue;
@@ -118,7 +118,7 @@ void UserShopData::RerollSpecialRecruit() {
     return LogError("The shop's table has no special recruit for level {}", int(SpecialRecruitLevel));
   std::array<Tier, 3> offerTiers;
   for (Tier& tier : offerTiers) tier = ratio->GetTier(float(GetRandom().Int(0, 100)));
-  LowerOneTierIfAllAreHigh(offerTiers, *ratio);
+  LowerOneTierIfAllAreRareOrBetter(offerTiers, *ratio);
 
   std::vector<CharacterType> offeredHeroes;
   for (const Tier tier : offerTiers) {
@@ -327,8 +327,8 @@ void UserShopData::SetCrstalJarStep(int step) {
   Save(soon);
 }
 
-void UserShopData::SetActiveCrystalJar(bool isOffered) {
-  if (isOffered) {
+void UserShopData::SetActiveCrystalJar(bool isFilling) {
+  if (isFilling) {
     if (UserDataManager::Level() < Config().CrystalJarOpenLevel) return;
     ActiveCrystalJarState = jarIsFilling;
     SetCrstalJarStep(0);
@@ -476,8 +476,8 @@ void UserShopData::AddData(int slotNo) {
 }
 
 namespace {
-// Whether this build knows the offered hero or relic.
-bool IsOfferedHeroOrRelicInTables(const DailyShopData& offer) {
+// Only heroes and relics can be unknown.
+bool IsOfferedItemKnownToThisBuild(const DailyShopData& offer) {
   if (offer.SubRewardType == Hero)
     return Table_Character::Instance()->GetCharacterData(CharacterType(offer.SubRewardID));
   return offer.SubRewardType != Relic || Table_Relic::Instance()->GetRelicData(offer.SubRewardID);
@@ -489,7 +489,7 @@ const DailyShopData* UserShopData::GetDailyShopInfo(int slotNo) {
     const TableDailyShopData* row = ShopTable().GetTableDailyShopData(offer->No, offer->ItemNo);
     const bool matchesTableRow =
         row && row->RewardType != None && offer->SubRewardType == GetSubRewardType(row->RewardType);
-    if (matchesTableRow && IsOfferedHeroOrRelicInTables(*offer)) return offer;
+    if (matchesTableRow && IsOfferedItemKnownToThisBuild(*offer)) return offer;
     DailyShopInfoDIctionary.erase(slotNo);
   }
   AddData(slotNo);

@@ -111,7 +111,7 @@ struct UserShopData : SaveData {
 
   // ---- crystal jar ----
   void SetCrstalJarStep(int step);
-  void SetActiveCrystalJar(bool isOffered);  // false: starts the cooldown until the next jar
+  void SetActiveCrystalJar(bool isFilling);  // false: starts the cooldown until the next jar
   void SetTimeLimitCrystalJar();             // starts the sale; called when the jar is full
   void SetTimeOverCrystalJar();              // called when the sale or the cooldown of the jar ends
 

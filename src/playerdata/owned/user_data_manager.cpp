@@ -70,7 +70,8 @@ SaveInfo MakeSaveInfo(Part& part, bool isImportant) {
 // Returns the encryption keys for snapshots. New snapshots use the first key.
 std::vector<std::string> GetSaveSnapshotEncryptionKeys() {
   std::vector<std::string> encryptionKeys;
-  for (const auto* settingName : {&GameSettings::saveServerKey, &GameSettings::copyKey})
+  const auto& backupFileKey = GameSettings::copyKey;
+  for (const auto* settingName : {&GameSettings::saveServerKey, &backupFileKey})
     if (GameSettings::HasValidKeyLength(*settingName)) encryptionKeys.push_back(Settings::Get().Value(*settingName));
   if (encryptionKeys.empty())
     LogError("The setting \"saveServerKey\" must be the key of the save server, a text of 32 characters");

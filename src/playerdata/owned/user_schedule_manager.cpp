@@ -36,12 +36,13 @@ int GetRemainingSecondsAndCorrectEndTime(int endTime, int maxSeconds, SetTime se
   return maxSeconds;
 }
 
-// After the clock was set back, the game counts some cooldowns in days instead of seconds. Returns whether this
-// cooldown is one of them.
-bool MustCountCooldownInDays(const std::string& shopID, int clockSetBackSeconds) {
+// Whether the player may have set the clock forward and back again to end this cooldown early. The game then counts the
+// cooldown in days instead of seconds.
+bool MayBeClockCheat(const std::string& shopID, int clockSetBackSeconds) {
   constexpr int maxZoneDifference = 14 * TimeManager::Hour;
+  const bool mayBeZoneCorrection = clockSetBackSeconds <= maxZoneDifference;
   if (const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID))
-    return package->Refill && clockSetBackSeconds > maxZoneDifference;
+    return package->Refill && !mayBeZoneCorrection;
   const bool isSingleProduct = Table_Shop::Instance()->GetTableShopPriceData(shopID);
   return isSingleProduct;
 }
@@ -215,7 +216,7 @@ void UserScheduleManager::TickShopRefill() {
     const int remainingSeconds =
         GetRemainingSecondsAndCorrectEndTime(refillTime, maxCooldownSeconds, [&](int newRefillTime) {
           const int clockSetBackSeconds = refillTime - newRefillTime;
-          if (MustCountCooldownInDays(shopID, clockSetBackSeconds))
+          if (MayBeClockCheat(shopID, clockSetBackSeconds))
             UserDataManager::SetRemainingCooldownDays(shopID, TimeManager::RoundUpToDays(maxCooldownSeconds));
           else
             UserDataManager::SetShopRefillTime(shopID, newRefillTime);

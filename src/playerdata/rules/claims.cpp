@@ -178,7 +178,7 @@ bool Claims::CanGrantItem(const MailRewardItemInfo& item) {
 
 namespace {
 // Grants packages, ranks in the rift, frames and name effects. UserResourceManager grants all other items.
-void GrantPackageRankOrProfileItem(const MailRewardItemInfo& item) {
+void GrantIfPackageOrRankOrProfileItem(const MailRewardItemInfo& item) {
   if (!Claims::CanGrantItem(item)) return;
   UserProfileData& profile = UserDataManager::UserProfileData;
   if (item.RewardType == MailItemType::ShopProduct) {
@@ -244,7 +244,7 @@ bool Claims::ClaimMails(const std::vector<MailRewardInfoData>& mails, ConfirmedC
     UserResourceManager::SetRewardReceivedPopup(rewards, eventName, std::move(onConfirmed), alsoGrant);
   else if (onConfirmed)
     onConfirmed();
-  for (const MailRewardItemInfo& item : items) GrantPackageRankOrProfileItem(item);
+  for (const MailRewardItemInfo& item : items) GrantIfPackageOrRankOrProfileItem(item);
   return true;
 }
 
@@ -259,6 +259,6 @@ bool Claims::ClaimServerReward(int rewardIndex, const MailRewardItemInfo& item) 
   const FlyingRewards flyingRewards = UserResourceManager::OnReward(GetMailRewards({item}), eventName);
   for (const auto& [type, id] : flyingRewards)  // adds the amounts at once, without flying icons
     UserDataManager::UserResourceData.RemoveDelayedCurrency(type, id);
-  GrantPackageRankOrProfileItem(item);
+  GrantIfPackageOrRankOrProfileItem(item);
   return true;
 }

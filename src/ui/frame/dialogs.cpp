@@ -33,7 +33,7 @@ void UIPopup_GeneralNotify::OnUpdate(float) {
   // The toast is only hidden by popups that open at least `minVisibleSeconds` after it.
   const double ignorePopupsUntil = openedAt_ + double(minVisibleSeconds);
   const bool isHiddenByPopup = UIPopupManager::Instance()->HasPopupOpenedSince(ignorePopupsUntil);
-  if (isHiddenByPopup && WasVisibleForReadTime()) return ForceClose();
+  if (isHiddenByPopup && WasVisibleLongEnoughToRead()) return ForceClose();
   BG->Owner().SetActive(!isHiddenByPopup);
   if (isHiddenByPopup) return;
   visibleSeconds_ += GetWorld().time.realFrameSeconds;

@@ -32,7 +32,7 @@ class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
   void OnEnter(std::string text, float anchorY = 0.68f);  // 0: lower edge of the screen, 1: upper edge
   void Close() override;
   static void CloseIfShowing(std::string_view text);  // closes the toast only if it shows this text
-  bool WasVisibleForReadTime() const { return visibleSeconds_ >= readTime; }
+  bool WasVisibleLongEnoughToRead() const { return visibleSeconds_ >= readTime; }
   bool IsHiddenByPopup() const { return !BG->Owner().IsActive(); }
 
   // These times are in real seconds, because the game may be paused while the toast is visible.

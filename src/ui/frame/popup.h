@@ -4,7 +4,7 @@
 //   {"use": "ui/popup", "UIPopup_Greeting": {"order": "PriorityHigh"},
 //    "parts": {"Title": {"Label": {...}}, "Content": {"children": [
 //      {"name": "txt_Name", "Label": {}},
-//      {"use": "ui/button-go", "name": "Wave", "Button": {"click": "OnClick_Wave"}}]}}}
+//      {"use": "ui/button-go", "name": "Wave", "Button": {"clickName": "OnClick_Wave"}}]}}}
 //
 //   class UIPopup_Greeting : public UIPopup<UIPopup_Greeting> {
 //    public:

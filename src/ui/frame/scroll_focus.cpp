@@ -30,11 +30,11 @@ Routine FocusOnItemCoroutine(Handle<Scroll> scroll, Handle<Box> item, float prog
   }
 }
 
-bool IsCheckFocusOnItem(const Scroll& scroll, const Box& item, float viewMiddleEnd, float viewMiddleStart) {
+bool IsCheckFocusOnItem(const Scroll& scroll, const Box& item, float middlePartEnd, float middlePartStart) {
   const Vec2 itemCenter = CenterInContent(scroll, item), position = scroll.Position();
   // At these two scroll positions, the item's center is exactly on the edge of the view's middle part.
-  const Vec2 positionWithItemAtEnd = scroll.GetScrollRatioToShowPoint(itemCenter, {viewMiddleEnd, viewMiddleEnd}),
-             positionWithItemAtStart = scroll.GetScrollRatioToShowPoint(itemCenter, {viewMiddleStart, viewMiddleStart});
+  const Vec2 positionWithItemAtEnd = scroll.GetScrollRatioToShowPoint(itemCenter, {middlePartEnd, middlePartEnd}),
+             positionWithItemAtStart = scroll.GetScrollRatioToShowPoint(itemCenter, {middlePartStart, middlePartStart});
   const Vec2 scrollRange = scroll.Content()->Area().Size() - scroll.GetBox().Area().Size();
   const bool canScrollX = scroll.horizontal && scrollRange.x > 0, canScrollY = scroll.vertical && scrollRange.y > 0;
   const bool isOutsideX = position.x <= positionWithItemAtEnd.x || position.x >= positionWithItemAtStart.x;

@@ -12,8 +12,8 @@ void FocusOnItem(Scroll& scroll, const Box& item);
 Routine FocusOnItemCoroutine(Handle<Scroll> scroll, Handle<Box> item, float progressPerSecond, float offsetY = 0);
 
 // Returns whether the item's center is outside the middle part of the view. The middle part reaches from
-// `viewMiddleStart` to `viewMiddleEnd`, for example from 0.2 to 0.8, where 0 and 1 are the edges of the view. Also
+// `middlePartStart` to `middlePartEnd`, for example from 0.2 to 0.8, where 0 and 1 are the edges of the view. Also
 // returns true if the view is scrolled to its start or end.
-bool IsCheckFocusOnItem(const Scroll& scroll, const Box& item, float viewMiddleEnd, float viewMiddleStart);
+bool IsCheckFocusOnItem(const Scroll& scroll, const Box& item, float middlePartEnd, float middlePartStart);
 
 }  // namespace ScrollViewFocusFunctions

@@ -6,7 +6,7 @@
 //     void OnClick_Take();
 //     WIDGET(Label, txt_Title)          // the first widget "txt_Title" in this object
 //     WIDGETS(Object, go_Stars)         // all widgets "go_Stars", in the order of the layout
-//     CLICKS(OnClick_Take)              // functions that a button can name in "click"
+//     CLICKS(OnClick_Take)              // functions that a button can name in "clickName"
 //   };
 //
 // A function in CLICKS may have a parameter for the argument of the button. If a widget is missing in the layout,

@@ -304,9 +304,9 @@ void Label::SetStyle(const TextStyle& newValue) {
   OnTextChanged();
 }
 
-void Label::SetNumberMultiplier(float multiplier) {
-  if (numberMultiplier_ == multiplier) return;
-  numberMultiplier_ = multiplier;
+void Label::SetMultiplierOfNumbersInText(float multiplier) {
+  if (multiplierOfNumbersInText_ == multiplier) return;
+  multiplierOfNumbersInText_ = multiplier;
   lastAvailableSize_ = {-1, -1};  // forces a new layout of the text
 }
 
@@ -355,8 +355,9 @@ void Label::UpdateTextLayout() const {
   const Vec2 availableSize = AvailableArea().Size();
   if (availableSize == lastAvailableSize_) return;
   lastAvailableSize_ = availableSize;
-  const std::string multipliedText = numberMultiplier_ == 1 ? "" : MultiplyNumbers(text, numberMultiplier_);
-  const std::string_view shownText = numberMultiplier_ == 1 ? text : multipliedText;
+  const std::string multipliedText =
+      multiplierOfNumbersInText_ == 1 ? "" : MultiplyNumbers(text, multiplierOfNumbersInText_);
+  const std::string_view shownText = multiplierOfNumbersInText_ == 1 ? text : multipliedText;
   bool mayBreakWords = false;
   const auto tryScale = [&](float scale) {
     textScale_ = scale;

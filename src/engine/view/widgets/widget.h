@@ -3,7 +3,7 @@
 // TextField, Row, Column, Grid. This header is defined in widget.cpp, widget_layout.cpp and widget_button.cpp.
 //
 //   {"name": "Ok", "Box": {"anchor": [0.5, 0], "position": [0, 90], "size": [300, 120]},
-//    "Image": {"picture": "ui/button-go"}, "Label": {"text": "OK"}, "Button": {"click": "Accept"}}
+//    "Image": {"picture": "ui/button-go"}, "Label": {"text": "OK"}, "Button": {"clickName": "Accept"}}
 //
 // A widget without settings for its Box fills its parent. An object between two widgets also gets such a Box.
 //
@@ -207,8 +207,8 @@ class Label : public WidgetVisual {
   void SetTranslationKey(std::string_view newValue);
   void SetStyle(const TextStyle& newValue);
   // Multiplies all numbers in the shown text, for example to let a reward count up. With 0.5, "+60" is shown as "+30".
-  void SetNumberMultiplier(float multiplier);
-  float GetNumberMultiplier() const { return numberMultiplier_; }
+  void SetMultiplierOfNumbersInText(float multiplier);
+  float GetMultiplierOfNumbersInText() const { return multiplierOfNumbersInText_; }
   // Returns the area of the text from byte `begin` to byte `end`, in units of the box. Only for texts with a single
   // line.
   Rect GetTextArea(size_t begin, size_t end) const;
@@ -239,7 +239,7 @@ class Label : public WidgetVisual {
   mutable TextLayout layout_;
   mutable Vec2 lastAvailableSize_{-1, -1};  // the available size for which layout_ was made
   mutable float textScale_ = 1;
-  float numberMultiplier_ = 1;
+  float multiplierOfNumbersInText_ = 1;
   bool isListeningToLanguage_ = false;
 };
 
@@ -287,7 +287,7 @@ class Button : public TouchTarget {
   Signal<bool> pressedChanged;
 
   // These settings are read from data files.
-  std::string click;  // sent with `argument` to the ClickHandlers of the button and its parents
+  std::string clickName;  // sent with `argument` to the ClickHandlers of the button and its parents
   int argument = 0;
   std::string sound;                 // played in addition to the sound of every touch
   bool movesDownWhenPressed = true;  // the button moves down while it is pressed
@@ -296,7 +296,7 @@ class Button : public TouchTarget {
   float delay = 0.5f;     // with `ignoresEarlyTaps`: ignores taps for this many seconds after the button has appeared
   float cooldown = 0.5f;  // with `ignoresEarlyTaps`: ignores further taps for this many seconds after a tap
   std::string pressedPicture, disabledPicture;  // pictures for the button's Image in these states
-  FIELDS(click, argument, sound, movesDownWhenPressed, disabled, ignoresEarlyTaps, delay, cooldown, pressedPicture,
+  FIELDS(clickName, argument, sound, movesDownWhenPressed, disabled, ignoresEarlyTaps, delay, cooldown, pressedPicture,
          disabledPicture)
 
   void Click();  // does the same as a tap
@@ -332,7 +332,7 @@ class Button : public TouchTarget {
 // until a handler returns true.
 class ClickHandler : public Component {
  public:
-  virtual bool OnClick(std::string_view click, int argument, Button& button) = 0;
+  virtual bool OnClick(std::string_view clickName, int argument, Button& button) = 0;
 };
 
 // ---- widgets that arrange their children ----

@@ -122,11 +122,11 @@ void Button::Click() {
   const Handle<Button> self = this;  // A listener may destroy this button.
   if (playSound && !sound.empty()) playSound(sound);
   clicked.Emit();
-  if (!self || click.empty()) return;
+  if (!self || clickName.empty()) return;
   for (Object* object = &Owner(); object; object = object->Parent())
     for (size_t i = 0; i < object->Components().size(); ++i)
       if (auto* handler = dynamic_cast<ClickHandler*>(object->Components()[i]);
-          handler && handler->OnClick(click, argument, *this))
+          handler && handler->OnClick(clickName, argument, *this))
         return;
-  LogError("no ClickHandler above \"{}\" takes the click \"{}\"", Owner().Name(), click);
+  LogError("no ClickHandler above \"{}\" takes the click \"{}\"", Owner().Name(), clickName);
 }

@@ -142,7 +142,7 @@ class Layouter {
 
 namespace {
 // Returns the size that a Row or Column needs on `axis`. `mainAxis` is x in a Row and y in a Column.
-float GetPreferredLineSize(const ChildArranger& childArranger, const Box& box, int mainAxis, int axis) {
+float GetPreferredRowOrColumnLength(const ChildArranger& childArranger, const Box& box, int mainAxis, int axis) {
   float totalLength = 0, maxLength = 0;
   int childCount = 0;
   Layouter::ForEachLayoutChild(box, [&](Box& child) {
@@ -206,9 +206,13 @@ void PlaceChildrenInLine(const ChildArranger& childArranger, const Box& box, int
 }
 }  // namespace
 
-float Row::PreferredLength(const Box& box, int axis) const { return GetPreferredLineSize(*this, box, xAxis, axis); }
+float Row::PreferredLength(const Box& box, int axis) const {
+  return GetPreferredRowOrColumnLength(*this, box, xAxis, axis);
+}
 void Row::PlaceChildren(const Box& box, int axis) const { PlaceChildrenInLine(*this, box, xAxis, axis); }
-float Column::PreferredLength(const Box& box, int axis) const { return GetPreferredLineSize(*this, box, yAxis, axis); }
+float Column::PreferredLength(const Box& box, int axis) const {
+  return GetPreferredRowOrColumnLength(*this, box, yAxis, axis);
+}
 void Column::PlaceChildren(const Box& box, int axis) const { PlaceChildrenInLine(*this, box, yAxis, axis); }
 
 // ---- grids ----

@@ -128,7 +128,7 @@ void UICost::ShowIconAndText(CurrencyType currency, std::string_view text, bool 
   img_Currency->Owner().SetActive(currency != CurrencyType::None);
   if (currency != CurrencyType::None) img_Currency->SetPicture(SpriteManager::GetSprite(currency));
   txt_Currency->SetText(text);
-  txt_Currency->tint = isAffordable ? enough : missing;
+  txt_Currency->tint = isAffordable ? affordableColor : unaffordableColor;
   UpdateButtonStyle();
 }
 

@@ -7,7 +7,7 @@
 //
 //   {"use": "layouts/kit/cost", "name": "Stones"}             on a cream background
 //   {"use": "layouts/kit/price-button", "name": "Start",      a button with a price; the whole button is tapped
-//     "Label": {"translationKey": "Button_Start"}, "Button": {"click": "OnClick_Start"}}
+//     "Label": {"translationKey": "Button_Start"}, "Button": {"clickName": "OnClick_Start"}}
 //
 //   WIDGET(UICost, Stones)  Stones->Show(CurrencyType::HeroStone_Fire, 12);
 #pragma once
@@ -36,8 +36,9 @@ class UICost : public UIPart {
 
   std::string amountFormat = "{0}/{1}";  // {0} is the owned amount, {1} the needed one; "{1}" shows only the price
   int maxShown = 0;                      // for example 99: larger amounts are shown as "99+"; 0: no limit
-  Color enough = SpriteManager::GetCurrencyColor(true), missing = SpriteManager::GetCurrencyColor(false);
-  FIELDS(amountFormat, maxShown, enough, missing)
+  Color affordableColor = SpriteManager::GetCurrencyColor(true),
+        unaffordableColor = SpriteManager::GetCurrencyColor(false);
+  FIELDS(amountFormat, maxShown, affordableColor, unaffordableColor)
 
  private:
   // Calls `showCost` now, and again whenever the player's amount of the currency `type` changes.

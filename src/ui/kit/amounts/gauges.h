@@ -10,6 +10,7 @@
 #include "foundation/values/big_integer.h"
 
 constexpr bool withoutAnimation = true, withAnimation = false;  // values for the parameter `isImmediate`
+constexpr float emptyGauge = 0, fullGauge = 1;                  // values of a progress bar that shows a ratio
 
 // Animates a progress bar. The bar rises smoothly, within at most `maxRiseSeconds`, but falls at once.
 class GaugeFillAnimation : public Component {

@@ -14,7 +14,7 @@ void UIProfilePicture::Show(const std::string& picture, const std::string& frame
   SpriteManager::GetProfileFrame(frame, *img_ProfileFrame);
 }
 
-ExpProgress::ExpProgress() : ExpProgress(UserDataManager::Level(), UserDataManager::Exp()) {}
+ExpProgress ExpProgress::GetPlayerExpProgress() { return {UserDataManager::Level(), UserDataManager::Exp()}; }
 
 ExpProgress::ExpProgress(int playerLevel, float exp) {
   const Table_Level& table = *Table_Level::Instance();

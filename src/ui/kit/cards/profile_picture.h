@@ -15,8 +15,9 @@ class UIProfilePicture : public UIPart {
 
 // A player's progress to his next level.
 struct ExpProgress {
-  ExpProgress();  // for the player of this device
   ExpProgress(int level, float exp);
+  static ExpProgress GetPlayerExpProgress();  // for the player of this device
+
   float ratio = 1;   // from 0 to 1; always 1 at the highest level
   std::string text;  // such as "120/300"
 };

@@ -267,7 +267,7 @@ void UIItem_RewardGrid::OnRewardEffect() {
 void UIItem_RewardGrid::SetIngredientDoubleReward() {
   const bool wasDoubled = std::exchange(areIngredientsDoubled_, true);
   if (wasDoubled) return;
-  const FlyingRewards doubledRewards = UserResourceManager::GrantIngredientsAndStonesAgain(rewards_, logEventName_);
+  const FlyingRewards doubledRewards = UserResourceManager::DoubleGrantedIngredientsAndStones(rewards_, logEventName_);
   rewardsToFlyToCounters_.insert(rewardsToFlyToCounters_.end(), doubledRewards.begin(), doubledRewards.end());
   for (const auto& [type, entries] : rewards_) {
     const bool isTypeDoubled = Function::IsIngredient(type) || Function::IsStone(type);

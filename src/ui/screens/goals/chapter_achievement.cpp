@@ -19,7 +19,7 @@
 POPUP(UIPopup_ChapterAchievement)
 
 void UIPopup_ChapterAchievement::Initialize() {
-  gauge->Initialize(0, 1);
+  gauge->Initialize(emptyGauge, fullGauge);
   for (const QuestType type : {QuestType::Chapter, QuestType::ChapterProgress})
     Listen(QuestManager::OnQuestRefresh(type), [this] { Refresh(); });
 }

@@ -64,7 +64,7 @@ void UIPopup_QuestList_DailyQuest::Initialize(int pageNo, std::function<void(int
   UIPageController_Item::Initialize(pageNo, std::move(onTabTapped));
   for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
     pointsForLastChest_ = std::max(pointsForLastChest_, row.PointCount);
-  dailyQuestGauge->Initialize(0, 1);
+  dailyQuestGauge->Initialize(emptyGauge, fullGauge);
   constexpr bool utc = true, localTime = false;
   const bool isDayOver = !GetDailyQuests().Active;
   const int secondsLeft = isDayOver ? 0 : TimeManager::GetTimeUntilNextDay(localTime);

@@ -61,9 +61,10 @@ void UIPassStep::Show(const RewardTrack& track, int step) {
   // Each step shows half of the line from the previous step (GaugeFromPreviousStep), and half of the line to the next
   // step (GaugeToNextStep).
   const float stepsSinceThisStep = float(currentStep - step) + track.GetStepProgress();  // negative before this step
-  const float fillOfLineToNextStep = stepsSinceThisStep * 2, fillOfLineFromPreviousStep = fillOfLineToNextStep + 1;
-  GaugeFromPreviousStep->fillRatio = std::clamp(fillOfLineFromPreviousStep, 0.f, 1.f);
-  GaugeToNextStep->fillRatio = std::clamp(fillOfLineToNextStep, 0.f, 1.f);
+  constexpr float gaugesPerStep = 2;
+  const float fillToNextStep = stepsSinceThisStep * gaugesPerStep, fillFromPreviousStep = fillToNextStep + 1;
+  GaugeFromPreviousStep->fillRatio = std::clamp(fillFromPreviousStep, 0.f, 1.f);
+  GaugeToNextStep->fillRatio = std::clamp(fillToNextStep, 0.f, 1.f);
   const bool hasPreviousStep = step > track.GetFirstStep(), hasNextStep = step < track.GetLastStep();
   GaugeFromPreviousStep->Owner().Parent()->SetActive(hasPreviousStep);
   GaugeToNextStep->Owner().Parent()->SetActive(hasNextStep);

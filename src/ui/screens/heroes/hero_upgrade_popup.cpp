@@ -141,7 +141,7 @@ void HeroUpgradePopup::OnClick_Upgrade() {
     for (UICost* cost : Owner().GetAllInTree<UICost>()) cost->ShakeIfTooExpensive();
     return;
   }
-  SetRewardPopupVisible(false);
+  SetUpgradeRewardPopupVisible(false);
   if (ClipPlayer* clipPlayer = Owner().Get<ClipPlayer>()) clipPlayer->Play();
   isResultPending_ = resultTimeInClip > 0;
   if (!isResultPending_) ShowUpgradeResult();
@@ -174,11 +174,11 @@ void HeroUpgradePopup::ResetForNextUpgrade() {
   const bool isHeroAsleep =
       upgrade == HeroUpgrade::Awake && !HeroLevels::GetPlayerHeroLevels(CharacterType).IsFullyAwake();
   heroAnimation_->Play(isHeroAsleep ? "ui/hero#sleep" : "ui/hero#idle 1");
-  SetRewardPopupVisible(true);
+  SetUpgradeRewardPopupVisible(true);
 }
 
 // The reward popup is hidden during the animation of an upgrade.
-void HeroUpgradePopup::SetRewardPopupVisible(bool isVisible) {
+void HeroUpgradePopup::SetUpgradeRewardPopupVisible(bool isVisible) {
   UIPopup_RewardReceived* rewardPopup = UIPopup_RewardReceived::Instance();
   if (!rewardPopup || rewardPopup->Owner().IsActive() == isVisible) return;
   rewardPopup->Owner().SetActive(isVisible);

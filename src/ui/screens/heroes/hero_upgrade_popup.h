@@ -35,7 +35,7 @@ class HeroUpgradePopup : public IUIPopup {
  public:
   void Initialize() override;
   void OnEnter(::CharacterType hero);
-  void OnExit() override { SetRewardPopupVisible(true); }
+  void OnExit() override { SetUpgradeRewardPopupVisible(true); }
 
   ::CharacterType CharacterType = ::CharacterType::None;
   Object& UpgradeButton() const { return *go_EnableButton; }
@@ -55,7 +55,7 @@ class HeroUpgradePopup : public IUIPopup {
   void ShowInfusionUpgrade(const CharacterData& heroData, const HeroLevels& levels);
   void ShowUpgradeResult();
   void ResetForNextUpgrade();
-  void SetRewardPopupVisible(bool isVisible);
+  void SetUpgradeRewardPopupVisible(bool isVisible);
   void OnClick_Upgrade();
   void OnClick_Skip();
 

@@ -65,7 +65,6 @@ void UIItem_Talent_Reward::Initialize(std::function<void()> onGaugeFull) {
     constexpr int levelsPerChest = 30;  // ten levels of each of the three talents
     txt_Progress->SetText(FormatText("{0}/{1}", int(progress * levelsPerChest + 0.5f), levelsPerChest));
   };
-  constexpr float fullGauge = 1;
   gaugeAnimation->Initialize(GetTalentMilestoneProgress(), fullGauge, showProgress,
                              [this, onGaugeFull = std::move(onGaugeFull)] {
                                if (gaugeAnimation->PrevFillAmount >= fullGauge) onGaugeFull();
@@ -152,7 +151,6 @@ void UIOutGame_MenuPage_Talent::Upgrade(TalentUpgradeType type) {
   upgradeThatOpensChest_ = std::move(upgradeResult);
   UIOutGame::Instance()->SetActiveTouch(false);
   for (UIItem_TalentUpgradeSlot* slot : talentSlots) slot->Refresh(previousMaxLevel);
-  constexpr float fullGauge = 1;
   talentReward->SetGauge(fullGauge);
 }
 

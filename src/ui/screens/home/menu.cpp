@@ -170,7 +170,7 @@ void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool skipAnim
   const bool changesPage = menuType != currentMenuType_;
   if (changesPage) {
     UIPopup_GeneralNotify* toast = UIPopup_GeneralNotify::Instance();
-    if (toast && toast->WasVisibleForReadTime()) toast->Close();
+    if (toast && toast->WasVisibleLongEnoughToRead()) toast->Close();
     popupOpeningRoutine_.Stop();  // OpenBattlePopup was called on the previous page
   }
   currentMenuType_ = menuType;

@@ -97,7 +97,7 @@ void UIOutGame_Status::RefreshProfile() {
 }
 
 void UIOutGame_Status::RefreshExp() {
-  const ExpProgress playerExp;
+  const ExpProgress playerExp = ExpProgress::GetPlayerExpProgress();
   img_LevelGauge->fillRatio = playerExp.ratio;
   txt_Exp->SetText(playerExp.text);
 }

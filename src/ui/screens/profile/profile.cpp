@@ -71,7 +71,7 @@ void UIPopup_Profile_Mine::OnEnter() {
 }
 
 void UIPopup_Profile_Mine::RefreshExp() {
-  const ExpProgress playerExp;
+  const ExpProgress playerExp = ExpProgress::GetPlayerExpProgress();
   img_Gauge->fillRatio = playerExp.ratio;
   txt_Exp->SetText(playerExp.text);
 }

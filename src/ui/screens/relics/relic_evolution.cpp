@@ -15,7 +15,7 @@ const UserRelicInfo* FindRelic(int relicKey) { return UserDataManager::UserRelic
 // The popup shows a stove with three burners. The evolving relic is on the middle burner, and the two relics that the
 // evolution uses up are on the others.
 constexpr size_t evolvingRelicCellIndex = 1;
-size_t GetMaterialCellIndex(int slotIndex) { return slotIndex == 0 ? 0 : 2; }
+size_t GetIngredientCellIndex(int slotIndex) { return slotIndex == 0 ? 0 : 2; }
 }  // namespace
 
 void UIPopup_RelicInfo_Evolve::Initialize() {
@@ -25,7 +25,7 @@ void UIPopup_RelicInfo_Evolve::Initialize() {
 void UIPopup_RelicInfo_Evolve::OnEnter(int relicKey) {
   RelicKey = relicKey;
   evolution_ = RelicEvolution(relicKey);
-  gauge->Initialize(0, 1);
+  gauge->Initialize(emptyGauge, fullGauge);
   RefreshAll();
 }
 
@@ -40,12 +40,12 @@ void UIPopup_RelicInfo_Evolve::RefreshAll() {
   ShowRelicAbility(*Ability, *evolvedRelicData, AbilityState::New);
   relicCells[evolvingRelicCellIndex].Initialize(RelicKey, byOwnedRelicKey,
                                                 {.ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true});
-  materialRelicKeys_ = evolution_.GetSelectableRelicKeys();
-  materials->Show(int(materialRelicKeys_.size()), [this](Object& cell, int index) {
-    const int relicKey = materialRelicKeys_[size_t(index)];
+  selectableRelicKeys_ = evolution_.GetSelectableRelicKeys();
+  materials->Show(int(selectableRelicKeys_.size()), [this](Object& cell, int index) {
+    const int relicKey = selectableRelicKeys_[size_t(index)];
     cell.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(
         relicKey, evolution_.IsSelectItem(relicKey), evolution_.IsDim(FindRelic(relicKey)->Tier),
-        [this, relicKey](UIItem_Slot& tappedCell) { ToggleMaterial(relicKey, tappedCell.Owner()); });
+        [this, relicKey](UIItem_Slot& tappedCell) { ToggleIngredient(relicKey, tappedCell.Owner()); });
   });
   SetSelectedItem();
   RefreshEvolveInfo();
@@ -60,7 +60,7 @@ void UIPopup_RelicInfo_Evolve::RefreshSelection() {
 void UIPopup_RelicInfo_Evolve::SetSelectedItem() {
   for (int slotIndex = 0; slotIndex < RelicEvolution::IngredientSlotCount; ++slotIndex) {
     const std::optional<UserRelicInfo> relic = evolution_.GetMergedRelicInSlot(slotIndex);
-    const size_t cellIndex = GetMaterialCellIndex(slotIndex);
+    const size_t cellIndex = GetIngredientCellIndex(slotIndex);
     ShowRelicInSlot(
         relicCells[cellIndex], relic ? &*relic : nullptr,
         relic ? [this, slotIndex](UIItem_Slot&) { OnClick_Unselect(slotIndex); } : UIItem_Slot::TapCallback());
@@ -86,7 +86,7 @@ void UIPopup_RelicInfo_Evolve::RefreshEvolveInfo() {
 }
 
 // Selects or deselects a relic. If the relic fills a slot, its picture moves from `tappedCell` to this slot.
-void UIPopup_RelicInfo_Evolve::ToggleMaterial(int relicKey, const Object& tappedCell) {
+void UIPopup_RelicInfo_Evolve::ToggleIngredient(int relicKey, const Object& tappedCell) {
   const bool wasSlotFilled[] = {evolution_.GetMergedRelicInSlot(0).has_value(),
                                 evolution_.GetMergedRelicInSlot(1).has_value()};
   const Vec2 startPosition = tappedCell.WorldPosition();
@@ -100,7 +100,7 @@ void UIPopup_RelicInfo_Evolve::ToggleMaterial(int relicKey, const Object& tapped
     hopTween.Owner().SetPosition({});
     hopTween.SetPosition(startPosition - hopTween.Owner().WorldPosition(), {});
     hopTween.Play();
-    relicCells[GetMaterialCellIndex(slotIndex)].Owner().Get<ClipPlayer>()->Play();
+    relicCells[GetIngredientCellIndex(slotIndex)].Owner().Get<ClipPlayer>()->Play();
   }
 }
 

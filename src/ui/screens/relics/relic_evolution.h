@@ -20,7 +20,7 @@ class UIPopup_RelicInfo_Evolve : public UIPopup<UIPopup_RelicInfo_Evolve> {
   void RefreshSelection();
   void SetSelectedItem();
   void RefreshEvolveInfo();
-  void ToggleMaterial(int relicKey, const Object& tappedCell);
+  void ToggleIngredient(int relicKey, const Object& tappedCell);
   void OnClick_Unselect(int slotIndex);
   void OnClick_Evolve();
 
@@ -41,5 +41,5 @@ class UIPopup_RelicInfo_Evolve : public UIPopup<UIPopup_RelicInfo_Evolve> {
   CLICKS(OnClick_Evolve)
 
   RelicEvolution evolution_;
-  std::vector<int> materialRelicKeys_;  // the relics in the list, which the player can put into the slots
+  std::vector<int> selectableRelicKeys_;  // the relics in the list, which the player can put into the slots
 };

@@ -20,7 +20,7 @@ UserRelicData& GetOwnedRelics() { return UserDataManager::UserRelicData; }
 // Returns the heroes whom this relic makes stronger. The list can contain the same hero twice.
 std::vector<CharacterType> GetBoostedHeroes(const TableRelicItemData& relicData) {
   std::vector<CharacterType> heroes;
-  if (IsElementBonus(relicData.DefaultAbility))
+  if (ImprovesOnlyCertainElements(relicData.DefaultAbility))
     for (const std::string& target : {relicData.DefaultTarget01, relicData.DefaultTarget02})
       if (const auto element = Parse<AttributeType>(target))
         for (const CharacterType hero : Table_Character::Instance()->GetCharacterTypeList(*element))
@@ -36,7 +36,7 @@ std::vector<CharacterType> GetBoostedHeroes(const TableRelicItemData& relicData)
 void UIPopup_RelicInfo_Item::Initialize(int relicID, bool isTableData, bool showBoostedHeroes) {
   RelicID = relicID;
   IsTableData = isTableData;
-  gauge->Initialize(0, 1);
+  gauge->Initialize(emptyGauge, fullGauge);
   Refresh(showBoostedHeroes);
 }
 

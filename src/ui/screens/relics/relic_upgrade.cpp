@@ -34,7 +34,7 @@ void UIPopup_RelicInfo_Upgrade::OnEnter(int relicKey) {
   relicUpgrade_ = RelicUpgradeSelection(relicKey);
   constexpr int noLevelShownYet = INT_MAX;  // the progress bar shows a lower level without an animation
   lastShownLevel_ = noLevelShownYet;
-  gauge->Initialize(0, 1);
+  gauge->Initialize(emptyGauge, fullGauge);
   Refresh();
 }
 
@@ -49,14 +49,14 @@ void UIPopup_RelicInfo_Upgrade::Refresh() {
 }
 
 void UIPopup_RelicInfo_Upgrade::RefreshList() {
-  materialRelicKeys_ = relicUpgrade_.GetSelectableRelicKeys();
+  selectableRelicKeys_ = relicUpgrade_.GetSelectableRelicKeys();
   for (size_t i = 0; i < go_TierOn.size(); ++i) {
     go_TierOn[i].SetActive(relicUpgrade_.IsTierEnabled(Tier(i)));
     go_TierOff[i].SetActive(!relicUpgrade_.IsTierEnabled(Tier(i)));
   }
-  go_NoMaterials->SetActive(materialRelicKeys_.empty());
-  materials->Show(int(materialRelicKeys_.size()), [this](Object& cell, int index) {
-    const int relicKey = materialRelicKeys_[size_t(index)];
+  go_NoMaterials->SetActive(selectableRelicKeys_.empty());
+  materials->Show(int(selectableRelicKeys_.size()), [this](Object& cell, int index) {
+    const int relicKey = selectableRelicKeys_[size_t(index)];
     constexpr bool isDim = false;
     cell.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(relicKey, relicUpgrade_.IsSelectItem(relicKey), isDim,
                                                         [this, relicKey](UIItem_Slot&) {
@@ -112,8 +112,8 @@ void UIPopup_RelicInfo_Upgrade::OnClick_Deselect() {
 
 void UIPopup_RelicInfo_Upgrade::OnClick_Upgrade() {
   const int previousLevel = FindRelic(RelicKey)->Lv;
-  const bool wereMaterialsUsed = relicUpgrade_.UpgradeRelic();
-  if (!wereMaterialsUsed) return;
+  const bool wereIngredientsUsed = relicUpgrade_.UpgradeRelic();
+  if (!wereIngredientsUsed) return;
   SoundManager::ActiveSound(SoundType::OutGame_Upgrade);
   if (FindRelic(RelicKey)->Lv > previousLevel) RelicHeader->Owner().Get<ClipPlayer>()->Play();
 }

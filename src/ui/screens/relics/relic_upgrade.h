@@ -50,5 +50,5 @@ class UIPopup_RelicInfo_Upgrade : public UIPopup<UIPopup_RelicInfo_Upgrade> {
 
   int lastShownLevel_ = 0;  // the level whose progress the progress bar shows
   RelicUpgradeSelection relicUpgrade_;
-  std::vector<int> materialRelicKeys_;  // the relics in the list, which the player can select
+  std::vector<int> selectableRelicKeys_;  // the relics in the list, which the player can select
 };

@@ -22,7 +22,7 @@ POPUP(UIPopup_FoodInfo)
 POPUP(UIPopup_NewFood)
 
 namespace {
-std::string GetMenuTitle(int chapter) { return FormatText(Translate("Desc_SignatureFood"), chapter); }
+std::string GetFoodMenuTitle(int chapter) { return FormatText(Translate("Desc_SignatureFood"), chapter); }
 
 void RefreshRestaurantMenuButton() {
   if (const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance())
@@ -83,7 +83,7 @@ void UIPopup_FoodList::Refresh() {
     cell.Get<UIPopup_FoodList_InfiniteItem>()->UpdateData(foods[size_t(index)]);
   });
   recycleList->ScrollToStartIfContentChanged(shownChapter_);
-  txt_Title->SetText(GetMenuTitle(shownChapter_));
+  txt_Title->SetText(GetFoodMenuTitle(shownChapter_));
   go_Prev->SetActive(shownChapter_ > 1);
   go_Next->SetActive(shownChapter_ < Table_InGameStage::Instance()->MaxChapter);
 }
@@ -111,7 +111,7 @@ void UIPopup_NewFood_Item::SetItem(CurrencyType food) {
   if (!Data) return;
   txt_FoodName->SetText(Data->Name());
   txt_FoodDiscription->SetText(Data->Desc());
-  txt_FoodSignature->SetText(GetMenuTitle(Data->Chapter));
+  txt_FoodSignature->SetText(GetFoodMenuTitle(Data->Chapter));
   img_FoodIcon->SetPicture(SpriteManager::GetSprite(food));
   const TableIngredientData* ingredient = Table_Food::Instance()->GetIngredientData(Data->ReqType);
   ApplyTierSkins(Owner(), ingredient ? ingredient->Tier : Tier::Normal);

@@ -141,7 +141,7 @@ void UIPopup_RewardReceived::OnClick_DoubleReward() {
     Analytics::LogDesignEvent("Ads:RV:SweepDouble");
     if (!self)  // the popup was closed while the advert was playing
       return UserResourceManager::OnRewardEffect(
-          UserResourceManager::GrantIngredientsAndStonesAgain(shownRewards.rewards, shownRewards.eventName), {});
+          UserResourceManager::DoubleGrantedIngredientsAndStones(shownRewards.rewards, shownRewards.eventName), {});
     self->rewardGrid->SetIngredientDoubleReward();
     self->DoubleRewardsButton().SetActive(false);
   });

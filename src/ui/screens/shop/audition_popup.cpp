@@ -63,7 +63,7 @@ void UIPopup_HeroRecruit_Special::OnEnter() {
 // Updates the audition on the shop page, then offers packages for the new heroes.
 void UIPopup_HeroRecruit_Special::Destroy() {
   PlayerDataChanged(PlayerTopic::SpecialRecruit).Emit();
-  for (const CharacterType hero : newHeroes_) GameCallbacks::Get().CheckPackage_HeroGrowth_NewHero(hero);
+  for (const CharacterType hero : newHeroesForOffers_) GameCallbacks::Get().CheckPackage_HeroGrowth_NewHero(hero);
 }
 
 void UIPopup_HeroRecruit_Special::Close() {
@@ -90,10 +90,10 @@ void UIPopup_HeroRecruit_Special::ShowOwnedCurrencies() {
     if (const TableShopPriceData* row = ShopTable().GetTableShopPriceData(productId);
         row && !Contains(priceTypes, row->PriceType))
       priceTypes.push_back(row->PriceType);
-  constexpr int minAffordableAmount = 1;
+  constexpr int neededAmount = 1;
   for (size_t i = 0; i < balances.size(); ++i) {
     balances[i].Owner().Parent()->SetActive(i < priceTypes.size());
-    if (i < priceTypes.size()) balances[i].Show(priceTypes[i], minAffordableAmount);
+    if (i < priceTypes.size()) balances[i].Show(priceTypes[i], neededAmount);
   }
 }
 
@@ -193,7 +193,7 @@ void UIPopup_HeroRecruit_Special::OnClick_Recruit() {
   if (isAnimationRunning_) return;
   const std::optional<SpecialRecruitResult> recruitResult = RecruitSpecial(selectedCardCountMultiplier_);
   if (!recruitResult) return;
-  if (recruitResult->isNew) newHeroes_.push_back(recruitResult->hero);
+  if (recruitResult->isNew) newHeroesForOffers_.push_back(recruitResult->hero);
   Start(ShowRecruitedHero(*recruitResult));
 }
 

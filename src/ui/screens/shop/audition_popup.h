@@ -80,7 +80,7 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
   Widget<Object> closeButton_{this, "CloseButton"};
   int selectedCardCountMultiplier_ = 1;
   float shownCardCountMultiplier_ = 1;  // changes smoothly to selectedCardCountMultiplier_
-  std::vector<CharacterType> newHeroes_;
+  std::vector<CharacterType> newHeroesForOffers_;
   bool isAnimationRunning_ = false, isSkipped_ = false, isTapped_ = false, isHeroProgressDirty_ = false;
 };
 

@@ -14,15 +14,15 @@ COMPONENT(UICrystalJarStep)
 POPUP(UIPopup_CrystalStarJar)
 
 static constexpr bool includeHidden = true;
-static constexpr int firstPurchase = 1, secondPurchase = 2;  // the steps in which the player buys the jar
+static constexpr int halfJarStep = 1, fullJarStep = 2;  // the steps in which the player buys the jar
 
 void UICrystalJarStep::Refresh() {
   const TableShopPriceData* product = GetCrystalJarProduct(purchaseStep);
   if (!product) return;
   const bool isBought = UserDataManager::UserShopData.CrystalJar >= purchaseStep,
              canBuy = CanBuyCrystalJar(purchaseStep);
-  const bool isUnsoldFirstPurchase = purchaseStep == firstPurchase && !isBought;
-  const bool isNextPurchase = canBuy || isUnsoldFirstPurchase;
+  const bool isUnboughtHalfJar = purchaseStep == halfJarStep && !isBought;
+  const bool isNextPurchase = canBuy || isUnboughtHalfJar;
   for (Object* widget : Enable) widget->SetActive(isNextPurchase);
   for (Object* widget : Disable) widget->SetActive(!isNextPurchase);
   for (Object* widget : Fx) widget->SetActive(canBuy);
@@ -54,13 +54,13 @@ void UIPopup_CrystalStarJar::Refresh() {
 
   // The first offer sells the lower half of the jar. The front progress bar shows the part of the jar that is for sale,
   // and the back progress bar shows all crystals in the jar.
-  const bool canMakeFirstPurchase = CanBuyCrystalJar(firstPurchase);
-  gaugeFillAnimation_Back->Owner().SetActive(canMakeFirstPurchase);
+  const bool canBuyHalfJar = CanBuyCrystalJar(halfJarStep);
+  gaugeFillAnimation_Back->Owner().SetActive(canBuyHalfJar);
   gaugeFillAnimation_Back->SetTarget(std::min(fillRatio, 1.f), withoutAnimation);
-  const float maxSellableRatio = canMakeFirstPurchase ? 0.5f : 1;
-  gaugeFillAnimation->SetTarget(std::min(fillRatio, maxSellableRatio), withoutAnimation);
-  txt_Description->SetTranslationKey(
-      canMakeFirstPurchase || CanBuyCrystalJar(secondPurchase) ? "Desc_CrystalJar_Full" : "Desc_CrystalJar_Collect");
+  const float maxFrontGaugeRatio = canBuyHalfJar ? 0.5f : 1;
+  gaugeFillAnimation->SetTarget(std::min(fillRatio, maxFrontGaugeRatio), withoutAnimation);
+  txt_Description->SetTranslationKey(canBuyHalfJar || CanBuyCrystalJar(fullJarStep) ? "Desc_CrystalJar_Full"
+                                                                                    : "Desc_CrystalJar_Collect");
 }
 
 void UIPopup_CrystalStarJar::OnClick_Buy(int purchaseStep) { BuyCrystalJar(purchaseStep); }

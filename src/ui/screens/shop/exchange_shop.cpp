@@ -18,7 +18,7 @@ POPUP(UIPopup_ExchangeShop)
 static constexpr bool includeHidden = true;
 
 namespace {
-constexpr int heroSelectionPage = 2, pageWithExchangeCount = 3;
+constexpr int heroSelectionPage = 2, pageWithAdjustableCount = 3;
 constexpr int firstExchangeNo = 1;
 const TableExchangeData* FindExchangeData(int page, int exchangeNo) {
   return Table_Shop::Instance()->GetTableExchangeData(page, exchangeNo);
@@ -67,7 +67,7 @@ void UIPopup_ExchangeShop::Initialize() {
 void UIPopup_ExchangeShop::OnEnter() { SetPage(1); }
 
 void UIPopup_ExchangeShop::OnExit() {
-  for (const CharacterType hero : std::exchange(newHeroes_, {}))
+  for (const CharacterType hero : std::exchange(newHeroesForOffers_, {}))
     GameCallbacks::Get().CheckPackage_HeroGrowth_NewHero(hero);
 }
 
@@ -93,12 +93,12 @@ void UIPopup_ExchangeShop::SetPage(int page) {
 }
 
 void UIPopup_ExchangeShop::RefreshPage() {
-  const int maxCount = GetAffordableExchangeCount(pageWithExchangeCount, firstExchangeNo);
+  const int maxCount = GetAffordableExchangeCount(pageWithAdjustableCount, firstExchangeNo);
   if (!isExchangeAnimationRunning_) exchangeCount_ = std::clamp(exchangeCount_, 1, std::max(1, maxCount));
   std::vector<bool> hasAffordableExchange(Tabs.size());
   for (UIExchangeRow* row : Owner().GetAllInTree<UIExchangeRow>(includeHidden)) {
     if (row->page == currentPage_)
-      row->Refresh(isExchangeAnimationRunning_, row->page == pageWithExchangeCount ? exchangeCount_ : 1);
+      row->Refresh(isExchangeAnimationRunning_, row->page == pageWithAdjustableCount ? exchangeCount_ : 1);
     if (row->CanPay() && row->page <= int(hasAffordableExchange.size()))
       hasAffordableExchange[size_t(row->page - 1)] = true;
   }
@@ -121,7 +121,7 @@ void UIPopup_ExchangeShop::OnClick_Next() {
 
 void UIPopup_ExchangeShop::OnClick_Exchange(int exchangeNo) {
   if (currentPage_ != heroSelectionPage)
-    return StartExchange(exchangeNo, currentPage_ == pageWithExchangeCount ? exchangeCount_ : 1, CharacterType::None);
+    return StartExchange(exchangeNo, currentPage_ == pageWithAdjustableCount ? exchangeCount_ : 1, CharacterType::None);
   if (UIPopup_ExchangeSelect::GetActive()) return;
   UIPopup_ExchangeSelect::Open(currentPage_, exchangeNo, [](int selectedNo, ExchangeItemData item, int count) {
     UIPopup_ExchangeShop* shop = Instance();
@@ -142,7 +142,8 @@ void UIPopup_ExchangeShop::StartExchange(int exchangeNo, int count, CharacterTyp
   shownExchangeResult_ = *exchangeResult;
   priceType_ = row->PriceType;
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(shownExchangeResult_.hero);
-  if (shownExchangeResult_.isNew && currentPage_ != heroSelectionPage) newHeroes_.push_back(shownExchangeResult_.hero);
+  if (shownExchangeResult_.isNew && currentPage_ != heroSelectionPage)
+    newHeroesForOffers_.push_back(shownExchangeResult_.hero);
   const bool wasHeroSelectedByPlayer = hero && currentPage_ == heroSelectionPage;
   const CurrencyType shownReward = wasHeroSelectedByPlayer ? GetHeroCardType(hero->Tier) : GetRewardType(*row);
   ShowPriceAndReward(

@@ -62,5 +62,5 @@ class UIPopup_ExchangeShop : public UIPopup<UIPopup_ExchangeShop> {
   ExchangeResult shownExchangeResult_;  // the result of the exchange that is being animated
   CurrencyType priceType_ = CurrencyType::None;
   // New heroes from random exchanges. When the popup closes, the player gets offers for these heroes.
-  std::vector<CharacterType> newHeroes_;
+  std::vector<CharacterType> newHeroesForOffers_;
 };

@@ -137,7 +137,8 @@ void UIPopup_HeroRecruitResult::PrepareLegendReveal(const Tween& cardTween) {
   const Vec2 cardOffset = cardBox.CanvasArea().Center() - screenArea.Center();
   const float maxOffset = (screenArea.Size().x - enlargedScale * cardBox.size.x) / 2;
   const float distanceOutsideScreen = cardOffset.x - std::clamp(cardOffset.x, -maxOffset, maxOffset);
-  cardBox.pivot.x += distanceOutsideScreen / (enlargedScale - 1) / cardBox.size.x;
+  const float pivotShiftToStayOnScreen = distanceOutsideScreen / (enlargedScale - 1) / cardBox.size.x;
+  cardBox.pivot.x += pivotShiftToStayOnScreen;
   cardBox.MarkLayoutDirty();
 
   Object& light = CreateObject("layouts/cells/legend-light", *go_Lights);

@@ -32,7 +32,7 @@ std::string FormatPercent(float ratio) { return FormatText("{0}%", int(std::floo
 void UIPopup_ChapterSelect_Item::Initialize(int chapter, std::function<void(UIPopup_ChapterSelect_Item&)> onSelect) {
   Chapter = chapter;
   onSelect_ = std::move(onSelect);
-  gauge->Initialize(0, 1);
+  gauge->Initialize(emptyGauge, fullGauge);
   const bool isReleased = Table_InGameStage::Instance()->IsPlayableChapterLevel(chapter);
   Diner->Owner().SetActive(isReleased);
   if (isReleased) Diner->Show(chapter);
@@ -67,7 +67,7 @@ void UIPopup_ChapterSelect_Item::Refresh() {
 
 void UIPopup_ChapterSelect_Info::Show(int chapter) {
   chapter_ = chapter;
-  gauge->Initialize(0, 1);
+  gauge->Initialize(emptyGauge, fullGauge);
   txt_Title->SetText(Translate(FormatText("ChapterName_Normal_{0:D2}", chapter)));
   const bool isCurrent = chapter == UserDataManager::SelectedChapterNo();
   const bool isOpen = Chapters::GetState(chapter) == Chapters::State::Open;

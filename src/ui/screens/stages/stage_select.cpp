@@ -49,7 +49,8 @@ void UIPopup_StageList_DropItemInfo::SetCurrency(CurrencyType type, const BigInt
 void UIPopup_StageSelect::Initialize() {
   CurrentSelectChapter = Player::SelectedChapterNo();
   ApplyChapterSkins(Owner(), CurrentSelectChapter);
-  rewardGauge->Initialize(0, 100);
+  constexpr float fullWallHealthPercent = 100;
+  rewardGauge->Initialize(emptyGauge, fullWallHealthPercent);
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::Energy), [this] { RefreshEnergy(); });
   Listen(UserScheduleManager::Get(SchedulerType::EnergyRefill).TimerActivator, [this](bool) { RefreshEnergy(); });
   Listen(QuestManager::OnQuestRefresh(QuestType::Stage), [this] { RefreshStageInfo(); });
@@ -181,22 +182,21 @@ void UIPopup_StageSelect::ClaimAllChests() const {
 // shows the best chest from the stages after the selected stage.
 void UIPopup_StageSelect::ShowMarkersForClaimableChests() {
   const int currentStage = CurrentSelectStage();
-  // 0: no chest, 1: the first of the chestKinds, and so on
-  size_t bestChestKindNoOnLeft = 0, bestChestKindNoOnRight = 0;
+  constexpr size_t noChest = 0;  // 1 is the first of the chestKinds, and so on
+  size_t bestChestOnLeft = noChest, bestChestOnRight = noChest;
   for (int stage = 1; stage <= Function::GetStageCount(); ++stage)
     for (size_t i = 0; i < chestKinds.size(); ++i)
       if (stage != currentStage && CanClaimChest(CurrentSelectChapter, stage, chestKinds[i])) {
-        size_t& bestChestKindNo = stage < currentStage ? bestChestKindNoOnLeft : bestChestKindNoOnRight;
-        bestChestKindNo = std::max(bestChestKindNo, i + 1);
+        size_t& bestChest = stage < currentStage ? bestChestOnLeft : bestChestOnRight;
+        bestChest = std::max(bestChest, i + 1);
       }
-  const auto showMarker = [](const auto& markerParts, size_t bestChestKindNo) {
+  const auto showMarker = [](const auto& markerParts, size_t shownChest) {
     constexpr size_t wholeMarkerIndex = 0;
-    markerParts[wholeMarkerIndex].SetActive(bestChestKindNo > 0);
-    for (size_t chestKindNo = 1; chestKindNo <= chestKinds.size(); ++chestKindNo)
-      markerParts[chestKindNo].SetActive(chestKindNo == bestChestKindNo);
+    markerParts[wholeMarkerIndex].SetActive(shownChest != noChest);
+    for (size_t chest = 1; chest <= chestKinds.size(); ++chest) markerParts[chest].SetActive(chest == shownChest);
   };
-  showMarker(go_StageReward_Prev, bestChestKindNoOnLeft);
-  showMarker(go_StageReward_Next, bestChestKindNoOnRight);
+  showMarker(go_StageReward_Prev, bestChestOnLeft);
+  showMarker(go_StageReward_Next, bestChestOnRight);
 }
 
 static constexpr int toTheLeft = -1, toTheRight = 1;
