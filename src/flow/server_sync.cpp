@@ -20,7 +20,7 @@ COMPONENT(ServerSync)
 
 namespace {
 constexpr double minAbsenceSeconds = 601;             // a longer time between two frames counts as an absence
-constexpr double minPlaySeconds = minAbsenceSeconds;  // after this time, the last absence is forgotten
+constexpr double minPlaySeconds = minAbsenceSeconds;  // after playing this long, the last absence is forgotten
 // After a longer break between two touches, the game checks whether the player has played on another device.
 constexpr double maxSecondsWithoutTouch = 60;
 double GetSteadyTime() { return TimeManager::Instance()->clock.getSteadyTime(); }
@@ -101,7 +101,7 @@ void ServerSync::RequestMailsAndVersionCheck(std::function<void(int versionUpdat
 }
 
 Routine ServerSync::Compare(Future<bool> result, RoutineHandle previousComparison) {
-  co_await UntilEnded(previousComparison);  // only one popup may ask the player to choose a save
+  co_await UntilEnded(previousComparison);  // only one popup at a time may ask the player to choose a save
   PlatformLoginManager& loginManager = *PlatformLoginManager::Instance();
   const NorvaneServiceInfo& serverInfo = *NorvaneServiceInfo::Instance();
   const bool hasServerCommand = serverInfo.isPlayerDeleted || !serverInfo.changeUserID.empty();
@@ -121,7 +121,8 @@ Routine ServerSync::Compare(Future<bool> result, RoutineHandle previousCompariso
   const bool hasCallerTimedOut = result.HasValue();
   const bool hasNoResponse = !isOtherSaveLoaded && (accountCheck == SaveConflictResult::NoResponse ||
                                                     deviceCheck == SaveConflictResult::NoResponse);
-  // Since RequestMailsAndVersionCheck, a server may have stopped responding, or may have started to respond again.
+  // Corrects `hasServerResponded_` if a server has stopped responding, or has started to respond again, after
+  // RequestMailsAndVersionCheck was called.
   if (hasNoResponse || (hasServerResponded_.HasValue() && !HasResponse())) {
     hasServerResponded_ = {};
     hasServerResponded_(!hasNoResponse);

@@ -71,7 +71,7 @@ std::string UpdateWeekAndMakeResponse() {
   UserRiftData& rift = Rift();
   const bool hasPoints = rift.RiftPoint > 0;
   const int calendarWeek = GetWeekAt(now);
-  UserScheduleManager::ActiveDailyReset();  // this also finds out whether a wrong clock is right again
+  UserScheduleManager::ActiveDailyReset();  // also detects that a wrong clock has been corrected
   rift.ReopenWeeksFrom(std::max({calendarWeek, GetLatestWeek(), 1}));
   if (hasPoints && rift.WeekNo > 0 && rift.WeekNo < calendarWeek) rift.EndWeek();
   RiftWeekRecord record{.weekNo = std::max(calendarWeek, rift.EndedWeekNo + 1), .weekState = isRunning};
@@ -93,8 +93,8 @@ std::string UpdateWeekAndMakeResponse() {
 std::string RespondToSubmittedScore(int weekOfScore, const BigInteger& score) {
   constexpr const char* weekIsOverCode = "-1";
   const UserRiftData& rift = Rift();
-  // The week in which the player won the points may have ended. If this week is unknown, `weekOfScore` is 0, and its
-  // end can't be checked.
+  // `weekOfScore` is the week in which the player won the points. It may be over by now. If it is 0, the week is
+  // unknown, and its end can't be checked.
   const bool isWeekOver = weekOfScore > 0 && (weekOfScore <= rift.EndedWeekNo ||
                                               TimeManager::GetCurrentTime(true) >= GetWeekStart(weekOfScore + 1));
   if (weekOfScore != rift.WeekNo || isWeekOver) return weekIsOverCode;

@@ -210,7 +210,7 @@ std::string PickSpeechKey(const std::string& keyPrefix) {
   return makeKey(GetRandom().Int(1, speechCount + 1));
 }
 
-// Returns whether the speech bubble would overlap another speech bubble.
+// Returns whether this NPC's speech bubble would overlap the speech bubble of another NPC.
 bool NPCController::IsSpeakerNearby() const {
   constexpr Vec2 bubbleSize{5.5f, 1.1f};
   return DoesAnyNPCMatch([this, bubbleSize](const NPCController& npc) {
@@ -233,7 +233,7 @@ bool NPCController::SetSpeech(bool isCausedByTap, SpeechType type) {
   const GameConfigManager& config = *GameConfigManager::Instance();
   const bool canSpeak = remainingSpeechSeconds_ <= 0 && IsVisible() && !IsSpeakerNearby();
   if (!isCausedByTap && !canSpeak) return false;
-  remainingSpeechSeconds_ = config.SpeechOnTime;  // even if no line is said below, so that the next attempt comes later
+  remainingSpeechSeconds_ = config.SpeechOnTime;  // also delays the next attempt if the NPC says nothing now
   if (isCausedByTap) {
     secondsUntilTapReset_ = config.SpeechResetTime;
     ++tapCount_;

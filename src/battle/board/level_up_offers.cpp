@@ -171,7 +171,8 @@ void LevelUpOffers::AddRandomPassiveSkill() {
 // ---- gold ----
 
 namespace {
-// Returns how much gold a level-up offers on average in the tower or the rift.
+// Returns the average amount of gold that a level-up offers in a dungeon. `variablePrefix` selects the dungeon:
+// "InfinityTower" or "Rift".
 BigInteger GetDungeonGold(const std::string& variablePrefix, int level) {
   const auto readAmount = [&](const char* variableSuffix) {
     const TableDungeonData_Variable* variable =

@@ -19,7 +19,7 @@ void HPController_Monster_GoblinMineWorker::TakeDamage(const DamageSource& sourc
   ActiveFlashEffect();
   if (CurHP <= 0) {
     const float emptiedHealthBars = std::floor(-CurHP / MaxHP) + 1;
-    // Without the minimum, a rounding error after a very large hit could set the health to 0.
+    // Keeps at least 1 % of the health, because a rounding error after a very large hit could otherwise set it to 0.
     CurHP = std::max(CurHP + emptiedHealthBars * MaxHP, MaxHP * 0.01f);
     constexpr float maxAttacks = 1e6f;
     static_cast<MonsterStateController_GoblinMineWorker*>(monster_->State)

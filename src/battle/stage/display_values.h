@@ -12,10 +12,10 @@ class InGameDelegateController : public InGameStageObject {
   Signal<PassiveSkillType, int> SkillInfoChange;  // the passive skill that has changed, and its level
 
   DelegateSet<int> LevelInfoChange;
-  DelegateSet<float, float> ExpInfoChange;        // the present experience, and what the next level needs
-  DelegateSet<float, float, float> HpInfoChange;  // the wall's present health, its maximum, and its shield
+  DelegateSet<float, float> ExpInfoChange;  // the current experience, and the experience that the next level needs
+  DelegateSet<float, float, float> HpInfoChange;  // the wall's current health, its maximum, and its shield
   DelegateSet<float> TimeInfoChange;              // the battle's time in seconds, sent each second
-  // The living bosses. Listeners aren't called when the last boss dies.
+  // The living bosses. Sent when a boss appears, loses health or dies, but not when the last boss dies.
   DelegateSet<const std::vector<Handle<MonsterController>>&> BossInfoChange;
   DelegateSet<float, float> RushHourInfoChange;  // the remaining seconds of the rush hour, and its length
   DelegateSet<float> BoxTimerInfoChange;         // seconds until the next box

@@ -236,7 +236,7 @@ class RecipeComposer {
   }
 
   int FindLayerIndex(std::string_view name, const DataNode& node) const {
-    if (settings.layers.empty()) return 0;  // a part that is drawn as a picture of its own
+    if (settings.layers.empty()) return 0;  // a recipe without named layers has a single layer
     for (size_t i = 0; i < layers_.size(); ++i)
       if (layers_[i].settings.name == name) return int(i);
     node.ReportError(fmt::format("there is no layer \"{}\"", name));
@@ -585,8 +585,8 @@ std::string MakeSvg(const std::vector<const Layer*>& layers, const Rect& bounds)
   return svg + "</g></svg>";
 }
 
-// Returns a picture of some layers. `bounds` and `pivot` are in the coordinates of the recipe, in which y grows
-// downwards.
+// Returns a picture that shows `layers`. `bounds` and `pivot` are in the coordinates of the recipe that contains the
+// layers. There, y grows downwards.
 ArtSource MakeArtSource(const std::vector<const Layer*>& layers, const Rect& bounds, Vec2 pivot) {
   const Vec2 size = bounds.Size();
   ArtSource source;

@@ -230,8 +230,8 @@ void ScreenPainter::PopClip() {
 // ---- opacity groups ----
 
 namespace {
-// Returns true only if it is certain that no two shapes overlap. To save time, checks at most `maxCheckedShapes`
-// shapes.
+// Returns true only if it is certain that no two shapes overlap. To save time, returns false without a check if there
+// are more than `maxCheckedShapes` shapes.
 bool AreKnownNotToOverlap(std::span<const PaintedShape> shapes) {
   constexpr size_t maxCheckedShapes = 12;
   if (shapes.size() > maxCheckedShapes) return false;

@@ -20,7 +20,8 @@ class LostKeys {
   // OnEvent calls this function for each key press that the X server reports. `key` is 0 for keys that don't matter to
   // a text field.
   void OnKeyPressed(SDL_Keycode key);
-  // Returns the lost key presses as events: SDL_TEXTINPUT for digits, SDL_KEYDOWN for other keys.
+  // Returns events for the key presses that the X server reported but SDL didn't: SDL_TEXTINPUT for digits, SDL_KEYDOWN
+  // for other keys. Leaves out the keys that the input method has used.
   std::vector<SDL_Event> TakeLostEvents();
 
  private:

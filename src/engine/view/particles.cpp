@@ -123,8 +123,8 @@ void Particles::EmitPendingParticles() const {
   for (int i = 0; i < int(usedRecipe.emitters.size()); ++i) {
     const ParticleEmitter& emitter = usedRecipe.emitters[size_t(i)];
     const double minBirth = std::max(previousTime, now - emitter.life.y);
-    // The emitter adds particles every `step` seconds. Calls `addParticles(time)` for each of these times that is
-    // between `minBirth` and `maxBirth`.
+    // The emitter adds particles every `step` seconds. This function calls `addParticles(birthTime)` for each such
+    // moment between `minBirth` and `maxBirth`.
     const auto emitInSteps = [&](double step, auto addParticles) {
       double n = step > 0 ? std::max(0.0, std::floor((minBirth - emitter.start) / step) + 1) : 0;
       for (double birthTime; birthTime = emitter.start + n * step, birthTime <= maxBirth; ++n) {

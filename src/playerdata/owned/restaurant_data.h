@@ -44,11 +44,12 @@ struct UserRestaurantData : SaveData {
   // ---- tips ----
   void AddTableGold(int facilityNo, const BigInteger& gold);
   BigInteger GetTableGold(int facilityNo) const;
-  // Gives the player the gold on this table. The gold's icons fly from `startPosition` to the currency display.
+  // Gives the player the gold on the table with the number `facilityNo`. The gold's icons fly from `startPosition` to
+  // the currency display.
   void CollectTableGold(int facilityNo, Vec2 startPosition = {});
 
   // ---- time ----
-  void SetLastManageTime();       // sets LastManageTime to the present time; called when all gold was paid out
+  void SetLastManageTime();       // sets the current time; called when the tables have the gold for all sales
   int GetOfflineSeconds() const;  // returns the seconds since LastManageTime
   bool IsRestaurantSpeedUp() const;
   void AddRestaurantTime(float seconds);
@@ -65,5 +66,5 @@ struct UserRestaurantData : SaveData {
   void ClearNewFoodListPopup();
 
  private:
-  int64_t GetLastManageTime() const;  // converts LastManageTime to the present time zone
+  int64_t GetLastManageTime() const;  // converts LastManageTime to the current time zone
 };

@@ -115,7 +115,8 @@ void UserScheduleManager::ActiveHeroStoneChange() { Restart(HeroStone); }
 void UserScheduleManager::ActiveDailyEnergyMail() { Restart(DailyEnergyMail); }
 void UserScheduleManager::ActiveRiftRankingReset() { Restart(RiftRankReset); }
 void UserScheduleManager::ActiveRestaurantSpeedUp() {
-  // Starts the timer even if the speed-up has already ended, because the first tick clears the end time.
+  // Starts the timer even if the speed-up has already ended, because its end time stays in the save until the timer's
+  // first tick clears it.
   if (UserDataManager::RestaurantSpeedUpEndTime() > 0) Restart(RestaurantSpeedUp);
 }
 void UserScheduleManager::ActiveEnergyRefillTimer() {
@@ -124,7 +125,8 @@ void UserScheduleManager::ActiveEnergyRefillTimer() {
   isFull ? Stop(EnergyRefill) : Restart(EnergyRefill);
 }
 void UserScheduleManager::ActiveShopRefillTimer() {
-  // Starts the timer even if all cooldowns have already ended, because the first tick removes them.
+  // Starts the timer even if all cooldowns have already ended, because ended cooldowns stay in the list until the
+  // timer's first tick removes them.
   const bool hasCooldowns = !UserDataManager::GetShopRefillDictionary().empty();
   hasCooldowns ? Restart(ShopRefill) : Stop(ShopRefill);
 }
@@ -171,8 +173,8 @@ void UserScheduleManager::TickDailyReset() {
   const bool isNewDay = UserDataManager::DailyReset();
   if (!isNewDay) return;
   scheduler.TimerEnd.Emit();
-  // The rift's week can't have more than seven days left. If it seems to, the clock was wrong, and the game asks the
-  // server again when the week ends.
+  // A week of the rift can't have more than seven days left. If the remaining time is longer, the clock was wrong, and
+  // the game requests the week from the server again.
   const bool isRiftTimeWrong = GameCallbacks::Get().GetRiftRemainTime() > TimeManager::Week;
   if (isRiftTimeWrong) GameCallbacks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
 }
@@ -183,7 +185,7 @@ void UserScheduleManager::TickRestaurantSpeedUp() {
                                            UserDataManager::SetRestaurantSpeedUpEndTime);
   Get(RestaurantSpeedUp).TimerInt.Emit(remainingSeconds);
   if (remainingSeconds >= 0) return;
-  UserDataManager::SetRestaurantSpeedUpEndTime(0);  // otherwise the player could set the clock back to use it again
+  UserDataManager::SetRestaurantSpeedUpEndTime(0);  // otherwise setting the clock back would restart the speed-up
   Stop(RestaurantSpeedUp);
 }
 

@@ -1,4 +1,5 @@
-// Small components that layouts use: for animations while the game is paused, and for buttons that play an advert.
+// Small components for layouts. One plays animations while the game is paused. The others belong to buttons that play
+// an advert.
 #pragma once
 
 #include "engine/view/clip.h"

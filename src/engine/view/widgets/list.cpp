@@ -44,8 +44,8 @@ Vec2 List::GetScrollOffsetToShow(int entryIndex, float alignment) const {
 
 int List::FindCenteredEntryIndex(float scrollOffset) const {
   const float center = scrollOffset + GetViewLength() / 2;
-  // FindLineAt counts the space after a line as a part of this line. So half of this space is added, to find the line
-  // that is nearest to the centre of the visible part.
+  // FindLineAt counts the space after a line as a part of the line. Adding half of this space to `center` moves the
+  // border between two lines to the middle of the space.
   const int line = FindLineAt(center + GetScrollAxisValue(spacing) / 2);
   return line * entriesPerLine;
 }
@@ -217,7 +217,7 @@ void List::ScrollSmoothlyTo(int index, float alignment) {
 
 void List::OnReleased(bool wasDragged) {
   if (!snaps || entryCount_ == 0) return;
-  if (!wasDragged) return ScrollSmoothlyTo(centeredIndex_, centerAlignment);  // the finger has stopped a glide
+  if (!wasDragged) return ScrollSmoothlyTo(centeredIndex_, centerAlignment);  // a tap has stopped the moving list
   mustEmitStoppedAtEntry_ = true;
   const float offset = GetScrollAxisValue(Offset()), distance = offset - GetScrollAxisValue(DragStartOffset());
   int targetIndex = FindCenteredEntryIndex(offset);

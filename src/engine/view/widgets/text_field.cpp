@@ -174,7 +174,7 @@ void TextField::OnHidden() {
 }
 
 void TextField::OnText(std::string_view typed, bool isComposing) {
-  // The text that the input method is still composing replaces the selected text.
+  // Deletes the selected text as soon as the input method begins to compose a text in its place.
   if (isComposing && selectionStart_ != caret_ && !typed.empty()) ReplaceSelection({});
   textBeingComposed_ = isComposing ? ApplyFilter(typed) : std::string();
   if (isComposing) return UpdateLabel();

@@ -180,7 +180,7 @@ class Image : public WidgetVisual {
   void Draw(Painter& painter, const PaintStyle& style) const override;
   Vec2 PreferredSize(float width) const override;
   void SetPicture(std::string_view name);
-  void OverridePicture(std::string_view name);  // shows another picture until it is called with ""
+  void OverridePicture(std::string_view name);  // shows this picture instead of `picture`; "" ends this
   void CopyPicture(const Image& other) { OverridePicture(other.overridingPicture_); }
 
   std::string picture;            // a picture with a border is drawn as a nine-slice
@@ -209,8 +209,8 @@ class Label : public WidgetVisual {
   // Multiplies all numbers in the shown text, for example to let a reward count up. With 0.5, "+60" is shown as "+30".
   void SetMultiplierOfNumbersInText(float multiplier);
   float GetMultiplierOfNumbersInText() const { return multiplierOfNumbersInText_; }
-  // Returns the area of the text from byte `begin` to byte `end`, in units of the box. Only for texts with a single
-  // line.
+  // Returns the area of the text from byte `begin` to byte `end`, in the box's coordinates. Only for texts with a
+  // single line.
   Rect GetTextArea(size_t begin, size_t end) const;
   const TextLayout& Layout() const;  // the text's lines in full size, even if `canShrink` makes the text smaller
 
@@ -225,7 +225,7 @@ class Label : public WidgetVisual {
   bool canShrink = true;  // a text that is too large for the box is drawn smaller
   FIELDS_AFTER(WidgetVisual, text, translationKey, style, padding, verticalAlignment, wrap, maxWidth, canShrink)
 
-  static std::function<std::string(std::string_view key)> translate;  // a function of the game that returns a text
+  static std::function<std::string(std::string_view key)> translate;  // set by the game; returns the text for a key
   static Signal<> languageChanged;  // must be sent when the player changes the language
 
  protected:
@@ -328,8 +328,8 @@ class Button : public TouchTarget {
   RoutineHandle holdRoutine_;
 };
 
-// The base class of screens, popups and rows of lists. OnClick is called for the button's object, then for its parents,
-// until a handler returns true.
+// The base class of screens, popups and rows of lists. When a button is clicked, OnClick is called first for the
+// handlers on the button's own object, then for those on each of its parents, until a handler returns true.
 class ClickHandler : public Component {
  public:
   virtual bool OnClick(std::string_view clickName, int argument, Button& button) = 0;

@@ -102,8 +102,8 @@ class Layouter {
     Place(box, axis, span);
   }
 
-  // Lays out a root box and all widgets inside of it. OnResized may change the layout again, so this is repeated up to
-  // 20 times.
+  // Lays out a root box and all widgets inside of it. OnResized may change the layout again, so the layout is
+  // repeated up to 20 times.
   static void LayOutWholeTree(Box& root) {
     for (int attempt = 0; attempt < 20 && !isLayingOut_ && NeedsLayout(root); ++attempt) {
       isLayingOut_ = true;
@@ -290,8 +290,8 @@ Box& Box::GetOrAdd(Object& object) {
 }
 
 void Box::OnCreated() {
-  // If an object is between two widgets in the object tree, it must also be a widget. So the parent gets a Box if any
-  // object above it has one.
+  // A widget is an object with a Box. Every object between two widgets must also be a widget. So if any object above
+  // the parent has a Box, the parent gets a Box, too.
   Object* parent = Owner().Parent();
   bool isParentInWidget = false;
   for (const Object* above = parent; above && !isParentInWidget; above = above->Parent())

@@ -1,5 +1,5 @@
-// Shows a hero's level and stars. A progress bar shows how many of the cards for the next star the player has. The
-// widget is hidden if the player doesn't own the hero.
+// Shows a hero's level and stars. The next star costs a number of cards, and a progress bar shows how many of them the
+// player already has. The widget is hidden if the player doesn't own the hero.
 #pragma once
 
 #include "foundation/ids/character_type.h"

@@ -126,7 +126,7 @@ void UIPopup_SkillSelect::OnClick_Select(int cardIndex) {
   const LevelUpDataInfo& offer = card.LevelUpDataInfo;
   LogManager::DebugLog("LevelUp Select : " + Name(offer.Type) + "_" + GetOfferLogName(offer));
   isHeroChosen_ = offer.Type == LevelUpDataInfoType::Character;
-  // A copy of the card flies to the board, in front of the next popup.
+  // A copy of the card flies to the board. The copy is drawn in front of the popup that opens next.
   Object& frontLayer = UIPopupManager::Instance()->GetPopupTransform(PopupOrder::PriorityHigh);
   flyingCard_ = PlayClipOnCopy(card.Owner(), frontLayer, "battle/choice#Taken");
   Close();

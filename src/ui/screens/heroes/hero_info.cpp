@@ -53,7 +53,8 @@ void UIPopup_HeroInfo::Refresh() {
 
 // Shows the price of the next awakening, level or infusion. A badge on a button means that the player can pay.
 //
-// Hides only the costs that aren't needed. Hiding a cost, even for a moment, would cancel the player's tap on it.
+// Doesn't hide all costs first to show the needed costs again: hiding a cost, even for a moment, would cancel the
+// player's tap on it.
 void UIPopup_HeroInfo::ShowUpgradeCosts(const HeroLevels& levels) {
   const Table_Character& table = *Table_Character::Instance();
   const CharacterData* heroData = levels.level > 0 ? table.GetCharacterData(CharacterType) : nullptr;
