@@ -134,7 +134,8 @@ Routine AssetBundleManager::FinishAfterTimeout() {
   co_await RealSeconds(maxLoadSeconds);
   hasTimedOut_ = true;
   queuedPacks_.clear();
-  if (onFinished_) {
+  const bool isStillLoading = bool(onFinished_);
+  if (isStillLoading) {
     LogWarning("LoadAssetBundle Timeout");
     SendReport("LoadAssetBundle TimeOver", NorvaneService::infoLog);
   }

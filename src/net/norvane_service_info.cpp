@@ -50,7 +50,7 @@ void NorvaneServiceInfo::ApplyReceivedServerData() {
 // the rewards again at the next start.
 Routine NorvaneServiceInfo::ConfirmReceiptAfterSaving(ConfirmationRequests confirmations) {
   const std::string playerKey = NorvaneService::GetUserIndex();
-  co_await Until(UserDataManager::SaveToDisk());
+  co_await Until(UserDataManager::StartSavingToDisk());
   const Future<bool> uploadResult;
   const bool hasUploadStarted = GameCallbacks::Get().UploadSave(uploadResult);
   constexpr bool needsNoUpload = true;

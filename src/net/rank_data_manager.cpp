@@ -215,13 +215,13 @@ void RankDataManager::SendRankRequest(const std::string& endpointName, Http::For
 void RankDataManager::RequestScore(const std::string& endpointName, Http::Form form,
                                    std::function<void(RankScore)> onResponse, float maxCacheSeconds) {
   const auto onScoreResponse = [onResponse = std::move(onResponse)](ServerResponse response, bool isFromServer) {
-    RankScore score{.code = response.GetCode(), .isFromServer = isFromServer};
-    if (score.code == successCode) {
-      score.rank = response.ReadInt();
-      score.score = response.ReadBigInteger();
+    RankScore rankScore{.code = response.GetCode(), .isFromServer = isFromServer};
+    if (rankScore.code == successCode) {
+      rankScore.rank = response.ReadInt();
+      rankScore.score = response.ReadBigInteger();
     }
-    score.outcome = response.GetOutcome();
-    onResponse(score.outcome == Outcome::NoResponse ? RankScore() : score);
+    rankScore.outcome = response.GetOutcome();
+    onResponse(rankScore.outcome == Outcome::NoResponse ? RankScore() : rankScore);
   };
   SendRankRequest(endpointName, std::move(form), onScoreResponse, maxCacheSeconds);
 }
@@ -229,22 +229,23 @@ void RankDataManager::RequestScore(const std::string& endpointName, Http::Form f
 // ---- the rift's week ----
 
 void RankDataManager::RequestRiftGetWeekState(int weekNo, std::function<void(Outcome)> onResponse) {
-  if (Rift().UnsentPoint == 0) return SendRiftWeekRequest(weekNo, std::move(onResponse));
+  if (Rift().UnsentPoint == 0) return RequestAndApplyRiftWeek(weekNo, std::move(onResponse));
   SendRiftPoints(
-      [this, weekNo, onResponse = std::move(onResponse)](RankScore) { SendRiftWeekRequest(weekNo, onResponse); });
+      [this, weekNo, onResponse = std::move(onResponse)](RankScore) { RequestAndApplyRiftWeek(weekNo, onResponse); });
 }
 
-void RankDataManager::SendRiftWeekRequest(int weekNo, std::function<void(Outcome)> onResponse) {
+void RankDataManager::RequestAndApplyRiftWeek(int weekNo, std::function<void(Outcome)> onResponse) {
   const auto onWeekResponse = [this, weekNo, claimCountAtRequest = rewardClaimCount_,
                                onResponse = std::move(onResponse)](ServerResponse response, bool) {
     // The response is out of date if the player has claimed rewards since the request.
-    if (rewardClaimCount_ != claimCountAtRequest) return SendRiftWeekRequest(weekNo, onResponse);
+    if (rewardClaimCount_ != claimCountAtRequest) return RequestAndApplyRiftWeek(weekNo, onResponse);
     std::optional<RiftRankState> week =
         response.GetCode() == successCode ? ReadWeekAndSyncServerTime(response) : std::nullopt;
     // Ignores a new week during a battle, because the battle belongs to the old week.
     const bool isInBattle = Session::Current().GameStep == GameStep::InGame;
     const bool isOtherWeek = week && week->weekNo != Rift().WeekNo;
-    if (isOtherWeek && isInBattle) week.reset();
+    const bool mustIgnoreWeek = isOtherWeek && isInBattle;
+    if (mustIgnoreWeek) week.reset();
     if (week) {
       ApplyRiftWeek(*week);
     } else {
@@ -301,7 +302,7 @@ Routine RankDataManager::SendRewardClaim(int weekNo, std::function<void(Outcome)
   const bool wasClaimAlreadyPending = Rift().HasPendingClaim(weekNo);
   if (HasServer(Server::Rift) && currentState.prevWeekNo == weekNo) {
     Rift().AddPendingClaim({weekNo, currentState.prevWeekRank, currentState.prevWeekScore});
-    co_await WaitForSave();
+    co_await SaveAndWait();
   }
   const auto onClaimResponse = [this, weekNo, wasClaimAlreadyPending, onResponse](const ServerResponse& response,
                                                                                   bool) {
@@ -366,7 +367,7 @@ Routine RankDataManager::SendUnsentPoints() {
   const BigInteger sentPoints = Rift().UnsentPoint;
   const int weekNo = Rift().UnsentWeekNo;
   const bool hasNoServer = !HasServer(Server::Rift);
-  if (!hasNoServer) co_await WaitForSave();
+  if (!hasNoServer) co_await SaveAndWait();
   const auto onScoreResponse = [this, weekNo, sentPoints, hasNoServer](RankScore score) {
     const bool werePointsAccepted = score.outcome == Outcome::Done, isWeekOver = score.code == weekIsOverCode;
     if (werePointsAccepted) UpdateRiftRankFromScore(weekNo, score);
@@ -392,8 +393,8 @@ void RankDataManager::CallScoreCallbacks(const RankScore& score) {
   for (const auto& callback : std::exchange(scoreCallbacks_, {})) callback(score);
 }
 
-Routine RankDataManager::WaitForSave() {
-  const std::function<bool()> isOnDisk = UserDataManager::SaveToDisk();
+Routine RankDataManager::SaveAndWait() {
+  const std::function<bool()> isOnDisk = UserDataManager::StartSavingToDisk();
   const double timeoutAt = GetWorld().time.real + timeout;
   while (!isOnDisk() && GetWorld().time.real < timeoutAt) co_await NextFrame();
 }

@@ -136,7 +136,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   void RequestScore(const std::string& name, Http::Form form, std::function<void(RankScore)> onResponse,
                     float maxCacheSeconds = 0);
   void RequestRankList(const std::string& name, Http::Form form, std::function<void(RankList)> onResponse);
-  void SendRiftWeekRequest(int weekNo, std::function<void(Outcome)> onResponse);
+  void RequestAndApplyRiftWeek(int weekNo, std::function<void(Outcome)> onResponse);
   void ApplyRiftWeek(const RiftRankState& week);
   void NotifyLastDayOfRiftWeek();  // shows a notification on the last day of a week, once
   Routine SendRewardClaim(int weekNo, std::function<void(Outcome)> onResponse);
@@ -144,7 +144,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   Routine SendUnsentPoints();
   void CallScoreCallbacks(const RankScore& score);
   Routine UploadProfileWhenAllowed();
-  Routine WaitForSave();  // waits until the save is written to the disk, at most as long as for a response
+  Routine SaveAndWait();  // waits until the save is written to the disk, at most as long as for a response
   static std::vector<UserRankInfo> ReadEntriesAndSaveTowerProgress(ServerResponse& response, bool isTower);
 
   std::map<std::string, CachedResponse> responseCache_;          // by name and fields of the request

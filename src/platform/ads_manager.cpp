@@ -115,26 +115,26 @@ void AdsManager::ShowRewardVideo(std::function<void(bool isRewardEarned)> onVide
   };
   isVideoLoaded_ = false;
   const bool hasAdNetwork = bool(AdNetwork::Get().show);
-  if (!hasAdNetwork) return ShowBuiltInVideo(onEvent);
+  if (!hasAdNetwork) return ShowBuiltInAdvert(onEvent);
   OpenPopup("UIPopup_NormalLoading");
   Start(EndVideoAfterTimeout(video));
   AdNetwork::Get().show(onEvent);
 }
 
-void AdsManager::ShowBuiltInVideo(std::function<void(const AdEvent&)> onAdEvent) {
+void AdsManager::ShowBuiltInAdvert(std::function<void(const AdEvent&)> onAdEvent) {
   onAdEvent({AdEvent::Displayed});
   const std::function<void(bool isWatched)> onEnd = [onAdEvent = std::move(onAdEvent)](bool isWatched) {
     if (isWatched) onAdEvent({AdEvent::Rewarded});
     onAdEvent({AdEvent::Hidden});
   };
-  OpenPopup("UIPopup_Advert", builtInVideoSeconds, onEnd);
-  if (!IsPopupOpen("UIPopup_Advert")) Start(EndBuiltInVideoWithoutPopup(onEnd));
+  OpenPopup("UIPopup_Advert", builtInAdvertSeconds, onEnd);
+  if (!IsPopupOpen("UIPopup_Advert")) Start(EndBuiltInAdvertWithoutPopup(onEnd));
 }
 
 // Ends the game's own video if there is no popup that can show it, for example in tests.
-Routine AdsManager::EndBuiltInVideoWithoutPopup(std::function<void(bool isWatched)> onEnd) {
-  co_await RealSeconds(std::min(builtInVideoSeconds, 1.f));
-  onEnd(isBuiltInVideoWatched);
+Routine AdsManager::EndBuiltInAdvertWithoutPopup(std::function<void(bool isWatched)> onEnd) {
+  co_await RealSeconds(std::min(builtInAdvertSeconds, 1.f));
+  onEnd(isBuiltInAdvertWatched);
 }
 
 // Ends a video that takes too long to start or to play.

@@ -26,10 +26,10 @@ class AdsManager : public SceneSingleton<AdsManager> {
 
   void LoadComplete() override;
 
-  float builtInVideoSeconds = 10;     // duration of the game's own video in real seconds
-  bool isBuiltInVideoWatched = true;  // for tests: whether the player earns the reward if no popup can show the video
-  float networkTimeout = 30;          // real seconds in which a network must start a video
-  FIELDS(builtInVideoSeconds, isBuiltInVideoWatched, networkTimeout)
+  float builtInAdvertSeconds = 10;     // duration of the game's own video in real seconds
+  bool isBuiltInAdvertWatched = true;  // for tests: whether the player earns the reward if no popup can show the video
+  float networkTimeout = 30;           // real seconds in which a network must start a video
+  FIELDS(builtInAdvertSeconds, isBuiltInAdvertWatched, networkTimeout)
 
  protected:
   void Initialize() override;
@@ -40,8 +40,8 @@ class AdsManager : public SceneSingleton<AdsManager> {
     std::function<void(bool isRewardEarned)> onVideoEnd;  // empty after it was called
     bool isDisplayed = false;
   };
-  void ShowBuiltInVideo(std::function<void(const AdEvent&)> onEvent);
-  Routine EndBuiltInVideoWithoutPopup(std::function<void(bool isWatched)> onEnd);
+  void ShowBuiltInAdvert(std::function<void(const AdEvent&)> onEvent);
+  Routine EndBuiltInAdvertWithoutPopup(std::function<void(bool isWatched)> onEnd);
   Routine EndVideoAfterTimeout(std::shared_ptr<Video> video);
   Routine RetryLoading(float delaySeconds);
   void OnAdEvent(const std::shared_ptr<Video>& video, const AdEvent& event);

@@ -40,13 +40,13 @@ int RollOfferNo(const OrderedMap<int, float>& percentByOfferNo) {
 }
 }  // namespace
 
-int GetSpecialRecruitCount() {
+int GetUsedSpecialRecruitCount() {
   return int(std::ranges::count_if(Shop().HeroSpecialRecruitDataDictionary,
                                    [](const auto& offer) { return offer.second.IsRecruit; }));
 }
 
 const TableShopPriceData* GetNextSpecialRecruitPriceRow(int cardCountMultiplier) {
-  const int nextRecruitNo = GetSpecialRecruitCount() + 1;
+  const int nextRecruitNo = GetUsedSpecialRecruitCount() + 1;
   if (nextRecruitNo > maxSpecialRecruits) return nullptr;
   return Table_Shop::Instance()->GetTableShopPriceData(fmt::format(
       "Hero_Special_{:02}_{:02}", nextRecruitNo, std::clamp(cardCountMultiplier, 1, maxCardCountMultiplier)));
@@ -55,7 +55,7 @@ const TableShopPriceData* GetNextSpecialRecruitPriceRow(int cardCountMultiplier)
 std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int cardCountMultiplier) {
   const TableShopPriceData* row = GetNextSpecialRecruitPriceRow(cardCountMultiplier);
   if (!row) return {};
-  const bool isFirstRecruitSinceReroll = GetSpecialRecruitCount() == 0;
+  const bool isFirstRecruitSinceReroll = GetUsedSpecialRecruitCount() == 0;
   if (isFirstRecruitSinceReroll && IsRecruitTutorialRunning()) return SpecialRecruitPrice{row->PriceType, 0};
   // A price in gold or gems rises with each board from which the player has recruited a hero.
   const bool hasRisingPrice = row->PriceType == CurrencyType::Gold || row->PriceType == CurrencyType::Gem;
@@ -90,7 +90,7 @@ std::optional<SpecialRecruitResult> RecruitSpecial(int cardCountMultiplier) {
   cardCountMultiplier = std::clamp(cardCountMultiplier, 1, maxCardCountMultiplier);
   const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(cardCountMultiplier);
   const OrderedMap<int, float> dropRates = GetSpecialRecruitDropRates(cardCountMultiplier);
-  const bool isFirstRecruitSinceReroll = GetSpecialRecruitCount() == 0;
+  const bool isFirstRecruitSinceReroll = GetUsedSpecialRecruitCount() == 0;
   if (!price || dropRates.empty() || (!IsRecruitTutorialRunning() && !Network::RequireConnection())) return {};
   if (!Pay(*price, isFirstRecruitSinceReroll ? "S_Contest_First" : "S_Contest_OneMore")) return {};
 
@@ -114,11 +114,11 @@ std::optional<SpecialRecruitResult> RecruitSpecial(int cardCountMultiplier) {
 }
 
 bool IsSpecialRerollFree() {
-  return GetSpecialRecruitCount() > 1 || TimeManager::GetCurrentTime(true) >= UserDataManager::SpecialRecruitTime();
+  return GetUsedSpecialRecruitCount() > 1 || TimeManager::GetCurrentTime(true) >= UserDataManager::SpecialRecruitTime();
 }
 
 bool RerollSpecialRecruit() {
-  const bool areRecruitsUsedUp = GetSpecialRecruitCount() >= maxSpecialRecruits;
+  const bool areRecruitsUsedUp = GetUsedSpecialRecruitCount() >= maxSpecialRecruits;
   if (!areRecruitsUsedUp && !Network::RequireConnection()) return false;
   if (!IsSpecialRerollFree()) {
     const TableShopPriceData* row = Table_Shop::Instance()->GetTableShopPriceData("Hero_Special_Retry");

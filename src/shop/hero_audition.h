@@ -26,7 +26,7 @@ struct SpecialRecruitResult {
   bool isLevelUp = false;    // SpecialRecruitLevel has increased, so the next boards have better heroes
 };
 
-int GetSpecialRecruitCount();  // how many heroes of the current board the player has recruited: 0 to 2
+int GetUsedSpecialRecruitCount();  // how many heroes of the current board the player has recruited: 0 to 2
 
 // The player can pay a higher price to get two or three times as many cards. In the following functions,
 // `cardCountMultiplier` is 1, 2 or 3.

@@ -86,7 +86,7 @@ std::vector<std::string_view> GetTextsAfterEachMarker(std::string_view text, std
 }
 
 // Returns the number of a placeholder without its format. For example, "0:D2" gives "0".
-std::string GetPlaceholderNumber(std::string_view placeholder) {
+std::string RemovePlaceholderFormat(std::string_view placeholder) {
   std::string number(placeholder);
   const size_t formatPosition = ToLowerCase(number).find(":d2");
   if (formatPosition != std::string::npos) number.erase(formatPosition, 3);
@@ -146,7 +146,7 @@ void LanguageTableCheck::CheckString(std::string_view id, std::string_view text,
         CheckTag(tagOrPlaceholder, id, text);
         continue;
       }
-      const std::string number = GetPlaceholderNumber(tagOrPlaceholder);
+      const std::string number = RemovePlaceholderFormat(tagOrPlaceholder);
       const int invalidCharacterCount = Count(number, [](char c) { return c != ' ' && (c < '0' || c > '9'); });
       for (int i = 0; i < invalidCharacterCount; ++i) ReportTextError("[{?}] space ", id, text);
       if (Count(number, ' ')) ReportTextError("[{?}] space", id, text);
@@ -160,7 +160,7 @@ void LanguageTableCheck::FormatCheck(std::string_view ID, std::string_view text,
   for (const std::string_view textAfterBrace : GetTextsAfterEachMarker(text, "{")) {
     const size_t closingPosition = textAfterBrace.find('}');
     if (closingPosition == std::string_view::npos) return ReportTextError("[{?}] duplicate", ID, text);
-    std::string number = GetPlaceholderNumber(textAfterBrace.substr(0, closingPosition));
+    std::string number = RemovePlaceholderFormat(textAfterBrace.substr(0, closingPosition));
     if (Contains(foundNumbers, number))
       ReportTextError("[{?}] duplicate", ID, text);
     else

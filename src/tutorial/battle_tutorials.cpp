@@ -137,7 +137,7 @@ Routine RunMergeCardTutorial(TutorialRunner& tutorial) {
 }
 
 // Returns the slots of equal heroes who can merge now, or an empty list.
-std::vector<InGameSlot*> FindSlotsForOneMerge() {
+std::vector<InGameSlot*> FindSlotsOfMergeableHeroes() {
   for (const InGameSlot* firstSlot : Stage().Board->GetSlots()) {
     const int mergeStep = firstSlot->step;
     if (firstSlot->IsBlank() || mergeStep >= maxStep) continue;
@@ -170,7 +170,7 @@ Routine RestoreHeroLayerAfterFade(std::vector<Handle<Object>> heroes) {
 Routine RunMergeTutorial(TutorialRunner& tutorial) {
   tutorial.PauseBattle();
   std::vector<Handle<Object>> heroes;
-  for (const InGameSlot* slot : FindSlotsForOneMerge()) heroes.push_back(slot->CharacterController->Owner());
+  for (const InGameSlot* slot : FindSlotsOfMergeableHeroes()) heroes.push_back(slot->CharacterController->Owner());
   SetLayer(heroes, "Tutorial");
   constexpr bool showCover = true, hideCover = false;
   Stage().Camera->SetActiveTutorialCover(showCover);
@@ -226,6 +226,6 @@ void CheckTutorial_FocusLevelUp() {
 }
 
 void CheckTutorial_Evolution() {
-  if (!IsTutorialDone(Tutorial_Evolution) && Stage().IsNormal() && !FindSlotsForOneMerge().empty())
+  if (!IsTutorialDone(Tutorial_Evolution) && Stage().IsNormal() && !FindSlotsOfMergeableHeroes().empty())
     StartTutorial(Tutorial_Evolution, RunMergeTutorial);
 }

@@ -31,10 +31,10 @@ void TutorialRunner::Begin(Routine (*runSteps)(TutorialRunner& tutorial)) {
   RefreshUnlockedFeatures();
   expectedPopupCount_ = OpenPopupCount();
   UITutorial::Instance()->ActiveTutorial(true);
-  Start(Run(runSteps));
+  Start(RunStepsAndEnd(runSteps));
 }
 
-Routine TutorialRunner::Run(Routine (*runSteps)(TutorialRunner& tutorial)) {
+Routine TutorialRunner::RunStepsAndEnd(Routine (*runSteps)(TutorialRunner& tutorial)) {
   co_await runSteps(*this);
   End();
 }
@@ -200,9 +200,9 @@ void TutorialRunner::SetHidden(bool isHidden) {
 void TutorialRunner::PauseBattle() {
   if (pausedBattle_ || !InGameStage::IsInstance()) return;
   pausedBattle_ = InGameStage::Instance();
-  pausedBattle_->PauseForPlayer();
+  pausedBattle_->PauseUntilPlayerReacts();
 }
 
 void TutorialRunner::ResumeBattle() {
-  if (InGameStage* stage = std::exchange(pausedBattle_, nullptr).Get()) stage->EndPauseForPlayer();
+  if (InGameStage* stage = std::exchange(pausedBattle_, nullptr).Get()) stage->ResumeAfterPlayerReacted();
 }

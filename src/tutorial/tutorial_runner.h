@@ -62,7 +62,7 @@ class TutorialRunner : public Component {
   void OnLateUpdate(float seconds) override;
 
  private:
-  Routine Run(Routine (*runSteps)(TutorialRunner& tutorial));
+  Routine RunStepsAndEnd(Routine (*runSteps)(TutorialRunner& tutorial));
   void SetHighlightedObject(Object* object);
   void HighlightWorldObject(Object& target, Vec2 worldOffset, Vec2 highlightSize, GuideText text,
                             TutorialOverlay overlay);

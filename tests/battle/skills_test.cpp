@@ -373,7 +373,7 @@ TEST_F(Skills, ProjectilesMoveSmoothlyBetweenFixedSteps) {
       world.PlayFrame(1 / 60.), movers = skill->Owner().GetAllInTree<SkillFunction_Move>();
     const Object& shot = movers.at(0)->Owner();
     const auto getDrawnPosition = [&] {
-      return shot.WorldPosition() + shot.Get<Appearance>()->visualVelocity * world.time.secondsSinceStep;
+      return shot.WorldPosition() + shot.Get<Appearance>()->motionSmoothingVelocity * world.time.secondsSinceStep;
     };
     for (int i = 0; i < 60; ++i) {
       const Vec2 positionBefore = getDrawnPosition();

@@ -50,14 +50,14 @@ TEST(Battles, AreEqualWithEqualSeedsAndSimilarAtAnySpeed) {
 TEST_F(BattleTest, PauseLastsUntilAllChoicesAreMade) {
   InGameStage& stage = StartBattle();
   EXPECT_EQ(stage.State, InGameState::Play);
-  stage.PauseForPlayer();
-  stage.PauseForPlayer();
+  stage.PauseUntilPlayerReacts();
+  stage.PauseUntilPlayerReacts();
   EXPECT_EQ(world.time.scale, 0);
   EXPECT_FALSE(stage.EnableUserAct());
   stage.SetGameContinue();  // a popup closes, but a choice is still open
-  stage.EndPauseForPlayer();
+  stage.ResumeAfterPlayerReacted();
   EXPECT_EQ(stage.State, InGameState::Stop);
-  stage.EndPauseForPlayer();
+  stage.ResumeAfterPlayerReacted();
   EXPECT_EQ(stage.State, InGameState::Play);
   EXPECT_GT(world.time.scale, 0);
   stage.SetStageFail();

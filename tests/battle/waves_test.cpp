@@ -159,7 +159,7 @@ TEST_F(Waves, NoUselessChoiceOpensAtTheEnd) {
     world.PlayFor(0.1);
     EXPECT_EQ(choices, isBossMissing);
     if (isBossMissing) continue;
-    stage.Exp->DelayChoicesAndBoxes(2);
+    stage.Exp->DelayLevelUpChoicesAndBoxes(2);
     stage.Spawner->SpawnHiddenBoxReward("Box_102", stage.Camera->GetCollectTargetPosition());
     stage.Spawner->CollectBox();
     world.PlayFor(0.1);

@@ -229,7 +229,7 @@ TEST_F(SceneSwitches, AVideoAlsoPlaysWhileTheBattleIsPaused) {
   PressBackKey();
   int watchedVideos = 0;
   AdsManager::Instance()->ShowRewardVideo([&](bool isWatched) { watchedVideos += isWatched; });
-  world->PlayFor(AdsManager::Instance()->builtInVideoSeconds - 0.5);
+  world->PlayFor(AdsManager::Instance()->builtInAdvertSeconds - 0.5);
   EXPECT_EQ(watchedVideos, 0);
   world->PlayFor(1);
   EXPECT_EQ(watchedVideos, 1);

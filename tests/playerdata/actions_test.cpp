@@ -80,7 +80,7 @@ struct ActionsTest : testing::Test {
     const std::string key = GameFixture::GetSaveKey();
     Changes changes;
     isDirect ? game.world->PlayFrame(0.001) : Manager::Instance()->SaveAll();
-    for (const SaveInfo& part : Manager::GetSavedParts()) {
+    for (const SaveInfo& part : Manager::GetPlayerDataParts()) {
       const std::string json = GetPartAsJson(part);
       if (json == std::exchange(lastJson[part.name], json)) continue;
       changes.all.push_back(part.name);

@@ -132,7 +132,7 @@ std::string Tap(World& world, Button& button, int secondFrame) {
   outcome.state = Name(Session::Current().GameStep);
   for (const IUIPopup* popup : world.Root().GetAllInTree<IUIPopup>()) outcome.state += " " + popup->Owner().Name();
   UserDataManager::UserResourceData.SyncDelayedCurrency();  // the second tap may already have done this
-  for (const SaveInfo& part : UserDataManager::GetSavedParts()) {
+  for (const SaveInfo& part : UserDataManager::GetPlayerDataParts()) {
     const std::string saved = RemoveEncryptedValues(part.write(part.UserSaveData));
     // These values also change without taps, or depend on the time of a tap.
     static const std::regex changingValues("\"MonsterKill\":\\{[^}]*\\}|\"LastTouchTime\":[0-9]+");

@@ -206,11 +206,11 @@ TEST_F(Purchases, CostNothingIfTheyFail) {
   game.world->PlayFor(2);
   EXPECT_EQ(GetAmount(Gem), 20);
   EXPECT_EQ(GetOfferCooldown("Daily"), TimeManager::GetTimeUntilNextDay(false));
-  game.world->Root().GetAllInTree<AdsManager>()[0]->isBuiltInVideoWatched = false;
+  game.world->Root().GetAllInTree<AdsManager>()[0]->isBuiltInAdvertWatched = false;
   buy("Video");
   game.world->PlayFor(2);
   EXPECT_EQ(GetOfferCooldown("Video"), 0);
-  game.world->Root().GetAllInTree<AdsManager>()[0]->isBuiltInVideoWatched = true;
+  game.world->Root().GetAllInTree<AdsManager>()[0]->isBuiltInAdvertWatched = true;
   buy("Video");
   game.world->PlayFor(1.01);
   EXPECT_EQ(GetOfferCooldown("Video"), 600);
@@ -367,7 +367,7 @@ TEST_F(Purchases, AllowTwoSpecialRecruitsFromEachBoard) {
   EXPECT_TRUE(RerollSpecialRecruit());
 
   EXPECT_FALSE(RecruitSpecial(1));  // no tickets left
-  EXPECT_EQ(GetSpecialRecruitCount(), 0);
+  EXPECT_EQ(GetUsedSpecialRecruitCount(), 0);
   EXPECT_FALSE(IsSpecialRerollFree());
   EXPECT_TRUE(RerollSpecialRecruit());
   EXPECT_EQ(GetAmount(Gem), 0);

@@ -16,7 +16,8 @@ struct NewPlayerFixture : ProgramTest {
   void StartNew(int seed) {
     areTutorialsDone = false;
     Start();
-    AdsManager::Instance()->builtInVideoSeconds = 1;  // otherwise a whole advert would look as if the player were stuck
+    // Otherwise a whole advert would look as if the player were stuck.
+    AdsManager::Instance()->builtInAdvertSeconds = 1;
     world->random.Seed(uint64_t(seed));
   }
   static bool IsTutorialDone(TutorialType tutorial) { return UserDataManager::IsClearTutorial(tutorial); }

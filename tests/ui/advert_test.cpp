@@ -50,10 +50,10 @@ TEST_F(AdvertTest, PlaysAllVideosInTurn) {
     ShowAdvert();
     captions.push_back(Text("Caption"));
     if (number % 2 == 0) {
-      world.PlayFor(AdsManager::Instance()->builtInVideoSeconds / 2);
+      world.PlayFor(AdsManager::Instance()->builtInAdvertSeconds / 2);
       dishPictures.push_back(UIPopup_Advert::Instance()->Owner().Find<Image>("Dish")->picture);
     }
-    world.PlayFor(AdsManager::Instance()->builtInVideoSeconds);
+    world.PlayFor(AdsManager::Instance()->builtInAdvertSeconds);
     EXPECT_EQ(UserDataManager::UserStatData.showRVCount, number);
   }
   EXPECT_THAT(results, testing::Each(true));

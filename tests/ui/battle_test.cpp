@@ -38,7 +38,7 @@ using testing::IsEmpty;
 namespace {
 struct BattleScreen : ScreenTest {
   explicit BattleScreen(std::string_view sample = "BattleScreen") {
-    world.Root().Add<AdsManager>().builtInVideoSeconds = 0;
+    world.Root().Add<AdsManager>().builtInAdvertSeconds = 0;
     world.Root().Add<Analytics>();
     UserDataManager::SetBattleSpeedStep(1);
     UserDataManager::SetAutoCollect(false);
@@ -426,7 +426,7 @@ TEST_F(BattlePopups, BoxIsGrantedOnceAndItsGoldDoubledOnce) {
 
 // If two fingers tap two buttons at the same time, only the first button reacts.
 TEST_F(BattlePopups, BoxStaysOpenWhileTheAdvertPlays) {
-  AdsManager::Instance()->builtInVideoSeconds = 3;
+  AdsManager::Instance()->builtInAdvertSeconds = 3;
   Resources().ResetInGameCurrency(CurrencyType::Gold);
   Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_102"));
   BigInteger gold = 0;
@@ -538,11 +538,11 @@ TEST_F(BattleEnd, ResultShowsRewardsAndDoublesIngredientsOnce) {
   EXPECT_EQ(sounds.CountPlaying(SoundType::InGame_StageClear), 1);
   world.PlayFor(3);
   EXPECT_THAT(RewardCounts(), ElementsAre("x150", "x2", "one", "one", "x3", "x1"));
-  AdsManager::Instance()->builtInVideoSeconds = 3;
+  AdsManager::Instance()->builtInAdvertSeconds = 3;
   for (const char* button : {"go_DoubleReward/In", "UIPopup_Advert/Leave", "UIPopup_Advert/Go"}) Tap(button);
   EXPECT_EQ(Resources().GetInGameRewardCurrency(Ingd_1001), 3)
       << "an advert that was closed early must not give the reward";
-  AdsManager::Instance()->builtInVideoSeconds = 0;
+  AdsManager::Instance()->builtInAdvertSeconds = 0;
   Tap("go_DoubleReward/In");
   EXPECT_FALSE(IsShown("go_DoubleReward"));
   EXPECT_EQ(Resources().GetInGameRewardCurrency(Ingd_1001), 6);

@@ -38,7 +38,7 @@ namespace {
 struct Dungeons : ScreenTest {
   Dungeons() {
     BuildSampleGame(world);
-    AdsManager::Instance()->builtInVideoSeconds = 1;
+    AdsManager::Instance()->builtInAdvertSeconds = 1;
     TimeManager::Instance()->clock.getUtc = [this] { return startTime + world.time.real; };
     TimeManager::Instance()->clock.getZoneOffset = [] { return 0.0; };
     SceneChanger::Get().ChangeToBattle = [this](const BattleSetup& setup) {

@@ -58,7 +58,7 @@ class RewardsTest : public testing::Test {
     game.reports.clear();
     game.Start();
     game.world->Root().AddChild("UI").Add<UIManager>();
-    game.world->Root().Add<AdsManager>().builtInVideoSeconds = 1;
+    game.world->Root().Add<AdsManager>().builtInAdvertSeconds = 1;
     canvas = &game.world->Root().AddChild("Canvas");
     canvas->Add<Canvas>();
   }

@@ -90,13 +90,13 @@ TEST_F(SharedWidgets, PricesFollowThePlayersCurrencies) {
   std::vector<std::string> texts;
   Resources().ResetCurrency(DungeonTicket_Gold);
   Resources().AddCurrency(DungeonTicket_Gold, 1);
-  cost.ShowRemainingDungeonEntries(StageType::Dungeon_Gold);
+  cost.ShowDungeonTicketsOrAdverts(StageType::Dungeon_Gold);
   texts.push_back(text);
   Resources().UseCurrency(DungeonTicket_Gold, 1, "Test", {});
   texts.push_back(text);
   while (UserDataManager::GetDungeonAdsCount(StageType::Dungeon_Gold) > 0)
     UserDataManager::UseDungeonAdsCount(StageType::Dungeon_Gold);
-  cost.ShowRemainingDungeonEntries(StageType::Dungeon_Gold);
+  cost.ShowDungeonTicketsOrAdverts(StageType::Dungeon_Gold);
   texts.push_back(text);
   EXPECT_THAT(texts, ElementsAre("1/3", "2/2", "0/3"));
   EXPECT_FALSE(cost.IsAffordable());

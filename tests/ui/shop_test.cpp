@@ -37,7 +37,7 @@ namespace {
 struct ShopPageTest : testing::Test {
   ShopPageTest() {
     BuildSampleGame(world);
-    AdsManager::Instance()->builtInVideoSeconds = 1;
+    AdsManager::Instance()->builtInAdvertSeconds = 1;
     const double start = TimeManager::Instance()->clock.getUtc();
     TimeManager::Instance()->clock.getUtc = [this, start] { return start + skippedTime + world.time.real; };
     Input::Get().Tap(world, "Menu/Shop");
@@ -363,11 +363,11 @@ TEST_F(ShopPageTest, TheAuditionDrawsTwoHeroes) {
 
   popup.Find<Button>("go_ButtonRecruit")->Click();
   EXPECT_EQ(ResourceData().GetRealCurrency(HeroTicket_Crystal), 7);  // the price is paid before the animation begins
-  EXPECT_EQ(GetSpecialRecruitCount(), 1);
+  EXPECT_EQ(GetUsedSpecialRecruitCount(), 1);
   world.PlayFor(1);
   Popup::Instance()->Close();  // does nothing during the animation
   popup.Find<Button>("go_ButtonRecruit")->Click();
-  EXPECT_EQ(GetSpecialRecruitCount(), 1);
+  EXPECT_EQ(GetUsedSpecialRecruitCount(), 1);
   popup.Find<Button>("go_Skip")->Click();
   world.PlayFor(1);
   EXPECT_TRUE(Popup::Instance()->NamePlate().IsShown());
@@ -387,7 +387,7 @@ TEST_F(ShopPageTest, TheAuditionDrawsTwoHeroes) {
   const BigInteger gems = ResourceData().GetRealCurrency(Gem);
   popup.Find<Button>("go_ButtonRetry")->Click();
   world.PlayFor(2);
-  EXPECT_EQ(GetSpecialRecruitCount(), 0);
+  EXPECT_EQ(GetUsedSpecialRecruitCount(), 0);
   EXPECT_EQ(ResourceData().GetRealCurrency(Gem), gems);
   Popup::Instance()->Close();
   EXPECT_FALSE(Popup::GetActive());

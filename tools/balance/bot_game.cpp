@@ -77,7 +77,7 @@ BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : offlineTime_(snapsho
   root.Add<GameConfigManager>().Load();
   root.Add<EffectManager>();
   root.Add<InputManager>();
-  root.Add<AdsManager>().builtInVideoSeconds = 0;
+  root.Add<AdsManager>().builtInAdvertSeconds = 0;
   root.Add<RankDataManager>();
   Session::Current().GameStep = GameStep::OutGame;
   Session::Current().IsLoading = false;

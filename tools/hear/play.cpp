@@ -72,7 +72,7 @@ std::string PlayAndRecord(const PlayOptions& options) {
       BuildDinerGame(world, {.chapter = 2, .stage = 5, .firePits = 3, .tables = 4, .ingredients = 500});
     }
     if (who == "battle") BeginLateBattle();
-    if (AdsManager::IsInstance()) AdsManager::Instance()->builtInVideoSeconds = 1;
+    if (AdsManager::IsInstance()) AdsManager::Instance()->builtInAdvertSeconds = 1;
 
     SceneRecorder recorder(world, Screen::Get().size);
     for (const SimulatedTouch& touch : options.touches) recorder.Add(touch);

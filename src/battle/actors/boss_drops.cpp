@@ -21,9 +21,9 @@ Vec2 GetRandomUpwardOffset(float maxExtraDistance, float minDistance = 0) {
 }
 
 // Returns the level of the rift stone that a boss drops. Returns 0 if the boss drops no rift stone in this battle.
-int GetRiftStoneLevel(const InGameStage& stage, bool isMidBoss) {
+int GetRiftStoneLevel(const InGameStage& stage, bool isDroppedByMidBoss) {
   if (stage.Setup.stageType == StageType::Dungeon_Rift)
-    return isMidBoss ? stage.Setup.stageNo : stage.Setup.stageNo + 1;
+    return isDroppedByMidBoss ? stage.Setup.stageNo : stage.Setup.stageNo + 1;
   if (!stage.IsNormal()) return 0;
   const auto* stoneDropInfo = Table_InGameStage::Instance()->GetStageRiftStoneDropInfoData(stage.GetStageLevel());
   return stoneDropInfo ? stoneDropInfo->GetRiftStoneLevel() : 0;

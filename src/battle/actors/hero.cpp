@@ -258,16 +258,16 @@ void CharacterAttackController::OnUpdate(float seconds) {
   // uses the normal attack (step 1) 6 times as fast as a hero of step 1.
   static constexpr float skillSpeedFactorsByHeroStep[4][4] = {{}, {0, 1, 1, 1}, {0, 2, 1, 1}, {0, 6, 2, 1}};
   if (!enableAttack_) return;
-  InGameMonsterDetectController& detect = *InGameStage::Instance()->MonsterDetector;
+  InGameMonsterDetectController& monsterDetector = *InGameStage::Instance()->MonsterDetector;
   if (Hero().State->State != UnitState::Attack) {
-    if (detect.IsDetectMonster()) Hero().State->SetState(UnitState::Attack);
+    if (monsterDetector.IsDetectMonster()) Hero().State->SetState(UnitState::Attack);
     return;
   }
   const float* skillSpeedFactors = skillSpeedFactorsByHeroStep[std::clamp(Hero().Step, 1, 3)];
   const float secondsPerAttack = Hero().Status->AttackDelay,
               speedScaledSeconds = seconds * attackSpeedFactor_ * skillSpeedFactors[normalAttackSkillStep];
   attackCooldown_ -= speedScaledSeconds;
-  if (attackCooldown_ <= 0 && detect.IsDetectMonster()) {
+  if (attackCooldown_ <= 0 && monsterDetector.IsDetectMonster()) {
     attackCooldown_ = GetCooldownOvershoot(attackCooldown_, speedScaledSeconds);
     for (; attackCooldown_ <= 0; attackCooldown_ += secondsPerAttack) ++pendingAttacks_;
     Owner().Get<Animator>()->speed =
@@ -281,12 +281,12 @@ void CharacterAttackController::OnUpdate(float seconds) {
 void CharacterAttackController::CastWhenCooledDown(int skillStep, float speedScaledSeconds) {
   float& cooldown = skillCooldowns_[size_t(skillStep)];
   if ((cooldown -= speedScaledSeconds) > 0) return;
-  InGameMonsterDetectController& detect = *InGameStage::Instance()->MonsterDetector;
+  InGameMonsterDetectController& monsterDetector = *InGameStage::Instance()->MonsterDetector;
   const bool prefersFarMonsters = GetUpgradeValue(skillStep, UpgradeAbilityType::Skill_Father) > 0;
   const Vec2 relativeEntryOrderRange = prefersFarMonsters ? Vec2{0.7f, 1} : Vec2{0.2f, 0.5f};
   targets_.clear();
   for (int i = GetCastCount(skillStep); i > 0; --i)
-    targets_.push_back(detect.GetRandomTargetMonster(relativeEntryOrderRange.x, relativeEntryOrderRange.y));
+    targets_.push_back(monsterDetector.GetRandomTargetMonster(relativeEntryOrderRange.x, relativeEntryOrderRange.y));
   if (!CastAtTargets(skillStep)) return;
   const SkillData* skillData = Table_Skill::Instance()->GetSkillData(Hero().CharacterType, skillStep);
   const float coolTime =
@@ -321,14 +321,14 @@ bool CharacterAttackController::CastAtTargets(int skillStep) {
 }
 
 void CharacterAttackController::SendAttack() {
-  InGameMonsterDetectController& detect = *InGameStage::Instance()->MonsterDetector;
+  InGameMonsterDetectController& monsterDetector = *InGameStage::Instance()->MonsterDetector;
   for (; pendingAttacks_ > 0; --pendingAttacks_) {
-    MonsterController* mainTarget = detect.GetNormalTargetMonster(previousTarget_.Get());
+    MonsterController* mainTarget = monsterDetector.GetNormalTargetMonster(previousTarget_.Get());
     targets_.assign(1, mainTarget);
     previousTarget_ = mainTarget;
     constexpr float minRelativeEntryOrder = 0.2f, maxRelativeEntryOrder = 1;
     while (int(targets_.size()) < GetCastCount(normalAttackSkillStep))
-      targets_.push_back(detect.GetRandomTargetMonster(minRelativeEntryOrder, maxRelativeEntryOrder));
+      targets_.push_back(monsterDetector.GetRandomTargetMonster(minRelativeEntryOrder, maxRelativeEntryOrder));
     if (CastAtTargets(normalAttackSkillStep))
       EffectManager::Generate(EffectType::FireEffect_Normal, Hero().GetMuzzlePosition());
   }
@@ -340,7 +340,7 @@ void CharacterAttackController::GenerateActiveSkill() {
   constexpr bool isUpgraded = false;
   const bool isFirstUse = stage.Board->UseActiveSkill(Hero().CharacterType);
   if (!isFirstUse) return;
-  stage.Exp->DelayChoicesAndBoxes(choiceDelaySeconds);
+  stage.Exp->DelayLevelUpChoicesAndBoxes(choiceDelaySeconds);
   const bool isAttackPlaying = pendingAttacks_ > 0;
   if (!isAttackPlaying) Hero().State->SetAttackMotion();
   if (Effect* activeSkillEffect = EffectManager::Generate(EffectType::FinisherCall))

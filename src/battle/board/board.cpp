@@ -218,17 +218,17 @@ Routine InGameCharacterController::MergeWithoutEffect(InGameSlot& target) {
 
 void InGameCharacterController::FinishMerge(InGameSlot& target) {
   const CharacterType characterType = target.type;
-  const int mergedStep = target.step, placementOrder = target.placementOrder;
+  const int stepAfterMerge = target.step, placementOrder = target.placementOrder;
   QuestManager::SendUserEventAction(UserEventType::HeroEvolution, 1);
   RemoveHero(target);
-  PlaceHero(target, characterType, mergedStep);
+  PlaceHero(target, characterType, stepAfterMerge);
   target.placementOrder = placementOrder;  // PlaceHero has changed it
   Stage().Delegate->SlotInfoChange.Emit();
   CheckCharacterMerge(characterType);
   SoundManager::ActiveSound(SoundType::InGame_Evolution);
   constexpr float maxStepBannerSeconds = 1.8f;
-  if (mergedStep < maxStep || Stage().IsOver) return;
-  Stage().Exp->DelayChoicesAndBoxes(maxStepBannerSeconds);
+  if (stepAfterMerge < maxStep || Stage().IsOver) return;
+  Stage().Exp->DelayLevelUpChoicesAndBoxes(maxStepBannerSeconds);
   Stage().Events.heroReachedMaxStep.Emit(characterType);
 }
 

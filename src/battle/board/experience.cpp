@@ -109,14 +109,14 @@ void InGameExpController::CheckLevelUp() {
   ++CurLv;
   CurrentExp -= MaxExp;
   offers_ = LevelUpOffers(Stage(), CurLv, chosenOfferTypes_).MakeOffers();
-  Stage().PauseForPlayer();
+  Stage().PauseUntilPlayerReacts();
   if (Stage().Events.levelUpChoiceOpened.HasListeners()) return Stage().Events.levelUpChoiceOpened.Emit();
   constexpr int firstOfferIndex = 0;
   ChooseOffer(firstOfferIndex);
 }
 
 // Does nothing in resource dungeons, where all level-ups happen at the start of the battle.
-void InGameExpController::DelayChoicesAndBoxes(float seconds) {
+void InGameExpController::DelayLevelUpChoicesAndBoxes(float seconds) {
   if (!Stage().IsResourceDungeon()) choiceDelay_ = std::max(choiceDelay_, seconds);
 }
 
@@ -159,10 +159,10 @@ void InGameExpController::ChooseOffer(int offerIndex) {
   chosenOfferTypes_.push_back(chosenOffer.Type);
   GrantReward(chosenOffer);
   // At the start of the battle, the choices open without a delay.
-  if (CurLv >= levelAfterStartingChoices) DelayChoicesAndBoxes(delayAfterChoice);
+  if (CurLv >= levelAfterStartingChoices) DelayLevelUpChoicesAndBoxes(delayAfterChoice);
   if (chosenOffer.Type == LevelUpDataInfoType::Skill) Stage().Board->ActiveCharacterPassiveEffect();
   SetLv();
-  Stage().EndPauseForPlayer();
+  Stage().ResumeAfterPlayerReacted();
   CheckLevelUp();
 }
 
@@ -181,7 +181,7 @@ void InGameExpController::OpenPopup_Box(const HiddenBoxData& box, const BigInteg
   isBoxGoldDoubled_ = false;
   // Grants the gold now, because the battle may end while the box is open.
   GrantBoxGold(openedBox_, alreadyGrantedGold);
-  Stage().PauseForPlayer();
+  Stage().PauseUntilPlayerReacts();
   if (Stage().Events.boxOpened.HasListeners()) return Stage().Events.boxOpened.Emit();
   GrantHeroesAndSkillsAndCloseBox();
 }
@@ -217,9 +217,9 @@ void InGameExpController::GrantHeroesAndSkillsAndCloseBox() {
     if (prize.Type != LevelUpDataInfoType::Gold) GrantReward(prize);
     hasSkill |= prize.Type == LevelUpDataInfoType::Skill;
   }
-  DelayChoicesAndBoxes(delayAfterChoice);
+  DelayLevelUpChoicesAndBoxes(delayAfterChoice);
   if (hasSkill) Stage().Board->ActiveCharacterPassiveEffect();
-  Stage().EndPauseForPlayer();
+  Stage().ResumeAfterPlayerReacted();
   CheckLevelUp();
 }
 

@@ -21,7 +21,7 @@ class InGameExpController : public InGameStageObject {
   // If the player has enough experience, raises his level and lets him choose an offer.
   void CheckLevelUp();
   // Prevents level-up choices and boxes from opening for this many seconds.
-  void DelayChoicesAndBoxes(float seconds);
+  void DelayLevelUpChoicesAndBoxes(float seconds);
   bool AreChoicesDelayed() const { return choiceDelay_ > 0 && !IsBattleAboutToEnd(); }
 
   // ---- the open choice ----

@@ -35,7 +35,7 @@ std::vector<LevelUpDataInfo> LevelUpOffers::MakeOffers() {
   if (level_ <= 5) {
     for (int i = 0; i < maxOffers; ++i) AddRandomHero();
   } else {
-    AddMergingHeroesForLastSlot();
+    AddMergingHeroesForLastBoardSlot();
     BalanceOfferTypes();
   }
   while (!IsFull() && !(heroCandidates_.empty() && passiveSkillCandidates_.empty())) {
@@ -53,9 +53,9 @@ std::vector<LevelUpDataInfo> LevelUpOffers::MakeOffers() {
 std::vector<LevelUpOffers::HeroCandidate> LevelUpOffers::FindHeroCandidates(const InGameStage& stage) {
   std::vector<HeroCandidate> candidates;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    if (const int missingStep1Heroes = stage.Board->CountStep1HeroesMissingForMaxStep(hero);
-        hero != CharacterType::None && missingStep1Heroes > 0)
-      candidates.push_back({hero, missingStep1Heroes});
+    if (const int step1HeroesMissingForMaxStep = stage.Board->CountStep1HeroesMissingForMaxStep(hero);
+        hero != CharacterType::None && step1HeroesMissingForMaxStep > 0)
+      candidates.push_back({hero, step1HeroesMissingForMaxStep});
   return candidates;
 }
 
@@ -83,11 +83,12 @@ void LevelUpOffers::AddHeroClosestToMaxStepInEarlyStages() {
   const bool isEarlyStage = stage_.IsNormal() && stage_.Setup.chapterNo == 1 && stage_.Setup.stageNo <= 2;
   if (!isMergeTutorialDone_ || !isEarlyStage) return;
   const auto closestToMaxStep = std::min_element(
-      heroCandidates_.begin(), heroCandidates_.end(),
-      [](const HeroCandidate& a, const HeroCandidate& b) { return a.missingStep1Heroes < b.missingStep1Heroes; });
+      heroCandidates_.begin(), heroCandidates_.end(), [](const HeroCandidate& a, const HeroCandidate& b) {
+        return a.step1HeroesMissingForMaxStep < b.step1HeroesMissingForMaxStep;
+      });
   if (closestToMaxStep == heroCandidates_.end()) return;
   const bool isOnBoard =
-      closestToMaxStep->missingStep1Heroes < InGameCharacterController::GetStep1HeroesPerHero(maxStep);
+      closestToMaxStep->step1HeroesMissingForMaxStep < InGameCharacterController::GetStep1HeroesPerHero(maxStep);
   if (!isOnBoard) return;
   const bool hasChosenManyHeroes = chosenOfferTypes_.back() == Character && CountSameTypeChoicesInARow() >= 4;
   if (stage_.Setup.stageNo == 2 && hasChosenManyHeroes) return;
@@ -95,7 +96,7 @@ void LevelUpOffers::AddHeroClosestToMaxStepInEarlyStages() {
 }
 
 // If only one slot is free, offers only heroes who can merge at once. Any other hero would fill the board.
-void LevelUpOffers::AddMergingHeroesForLastSlot() {
+void LevelUpOffers::AddMergingHeroesForLastBoardSlot() {
   if (stage_.Board->GetBlankSlotCount() != 1) return;
   const auto pickRandomCandidateIndex = [&](bool (HeroCandidate::*matches)() const) {
     std::vector<size_t> matchingIndices;
@@ -148,9 +149,10 @@ void LevelUpOffers::AddOffer(LevelUpDataInfo offer) {
 // Offers a hero of step `preferredStep`, which is 1 or 2. A hero of step 2 is worth three heroes of step 1. If the
 // player needs fewer than three to complete a hero of step 3, offers a hero of step 1 instead.
 void LevelUpOffers::AddHero(size_t candidateIndex, int preferredStep) {
-  const auto [hero, missingStep1Heroes] = heroCandidates_[candidateIndex];
+  const auto [hero, step1HeroesMissingForMaxStep] = heroCandidates_[candidateIndex];
   heroCandidates_.erase(heroCandidates_.begin() + long(candidateIndex));
-  const bool isStepTooHigh = missingStep1Heroes < InGameCharacterController::GetStep1HeroesPerHero(preferredStep);
+  const bool isStepTooHigh =
+      step1HeroesMissingForMaxStep < InGameCharacterController::GetStep1HeroesPerHero(preferredStep);
   AddOffer({.Character = hero, .Level = isStepTooHigh ? 1 : preferredStep});
 }
 
@@ -214,22 +216,22 @@ BigInteger LevelUpOffers::RollGold(const BigInteger& baseGold) {
 
 // ---- boxes ----
 
-// Adds up to `count` heroes of step 1 to the box. When only one slot of the board is left, adds only a hero who can
+// Adds up to `maxCount` heroes of step 1 to the box. When only one slot of the board is left, adds only a hero who can
 // merge at once.
-void LevelUpOffers::AddHeroesToBox(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& boxPrizes) {
+void LevelUpOffers::AddHeroesToBox(const InGameStage& stage, int maxCount, std::vector<LevelUpDataInfo>& boxPrizes) {
   const int slotsFreedByMerge = stage.Board->AreMergesPaused() ? 0 : InGameCharacterController::heroesPerMerge - 1;
   int freeSlots = stage.Board->GetBlankSlotCount();
   std::vector<HeroCandidate> candidates = FindHeroCandidates(stage);
-  for (; count > 0 && freeSlots > 0; --count) {
+  for (; maxCount > 0 && freeSlots > 0; --maxCount) {
     std::vector<HeroCandidate*> fittingCandidates;
     for (HeroCandidate& candidate : candidates)
-      if (candidate.missingStep1Heroes > 0 && (freeSlots > 1 || candidate.CompletesMerge()))
+      if (candidate.step1HeroesMissingForMaxStep > 0 && (freeSlots > 1 || candidate.CompletesMerge()))
         fittingCandidates.push_back(&candidate);
     if (fittingCandidates.empty()) return;
     HeroCandidate& chosen = *GetRandom().Pick(fittingCandidates);
     boxPrizes.push_back({.Character = chosen.hero});
     freeSlots += (chosen.CompletesMerge() ? slotsFreedByMerge : 0) - 1;
-    --chosen.missingStep1Heroes;
+    --chosen.step1HeroesMissingForMaxStep;
   }
 }
 

@@ -27,19 +27,21 @@ class LevelUpOffers {
   // A hero from the player's deck who can be offered.
   struct HeroCandidate {
     CharacterType hero;
-    int missingStep1Heroes;  // see InGameCharacterController::CountStep1HeroesMissingForMaxStep
+    int step1HeroesMissingForMaxStep;  // see InGameCharacterController::CountStep1HeroesMissingForMaxStep
     // Returns whether the player needs only one more hero of step 1 to start a merge.
-    bool CompletesMerge() const { return missingStep1Heroes % InGameCharacterController::heroesPerMerge == 1; }
+    bool CompletesMerge() const {
+      return step1HeroesMissingForMaxStep % InGameCharacterController::heroesPerMerge == 1;
+    }
     // Returns whether the player needs only one more hero of step 2 to merge three of them into a hero of step 3.
     bool CompletesMergeIntoStep3() const {
-      return missingStep1Heroes == InGameCharacterController::GetStep1HeroesPerHero(2);
+      return step1HeroesMissingForMaxStep == InGameCharacterController::GetStep1HeroesPerHero(2);
     }
   };
   static std::vector<HeroCandidate> FindHeroCandidates(const InGameStage& stage);
-  static void AddHeroesToBox(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& boxPrizes);
+  static void AddHeroesToBox(const InGameStage& stage, int maxCount, std::vector<LevelUpDataInfo>& boxPrizes);
   void FillHeroCandidates();
   void AddHeroClosestToMaxStepInEarlyStages();
-  void AddMergingHeroesForLastSlot();
+  void AddMergingHeroesForLastBoardSlot();
   void BalanceOfferTypes();
   void AddOffer(LevelUpDataInfo offer);
   void AddHero(size_t candidateIndex, int preferredStep);

@@ -68,9 +68,9 @@ void HPController_Monster_GoblinChef::TakeDamage(const DamageSource& source, flo
   if (!ActiveState || CurHP <= 0) return;
   HPController_Monster::TakeDamage(source, damage, critical, instantDeath);
   gauge->Show(HPRatio());
-  const bool isHurt = CurHP > 0 && HPRatio() < 0.5f;
+  const bool isBelowHalfHealth = CurHP > 0 && HPRatio() < 0.5f;
   Figure* figure = Owner().Get<Figure>();
-  if (isHurt && figure && figure->art != hurtFigure) figure->SetArt(hurtFigure);
+  if (isBelowHalfHealth && figure && figure->art != hurtFigure) figure->SetArt(hurtFigure);
 }
 
 void HPController_Monster_GoblinChef::Dead() {

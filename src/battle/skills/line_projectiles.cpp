@@ -91,7 +91,8 @@ void SkillFunction_Line_Between::OnFixedUpdate(float seconds) {
   const Vec2 begin = leftEnd->WorldPosition(), end = rightEnd->WorldPosition();
   const Vec2 center = (begin + end) / 2,
              previousCenter = (GetPointAtDistance(0) + GetPointAtDistance(PathLength())) / 2;
-  Appearance::GetOrAdd(Owner()).visualVelocity = PathLength() > 0 ? (center - previousCenter) / seconds : Vec2();
+  Appearance::GetOrAdd(Owner()).motionSmoothingVelocity =
+      PathLength() > 0 ? (center - previousCenter) / seconds : Vec2();
   BeginPath(begin);
   AddPathPoint(end);
   SetLength(0, PathLength());

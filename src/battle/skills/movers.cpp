@@ -63,7 +63,7 @@ bool SkillFunction_Move::ReadSpeedOrFail() {
   speed_ = Skill->GetValue(speedColumn);
   if (speed_ <= 0) speed_ = defaultSpeed;
   canMove_ = speed_ > 0;
-  appearance_->visualVelocity = {};
+  appearance_->motionSmoothingVelocity = {};
   if (!canMove_) Skill->Fail("has nothing to move by: its speed is 0");
   return canMove_;
 }
@@ -89,11 +89,11 @@ void SkillFunction_Move::SetDirection(Vec2 direction) {
 void SkillFunction_Move::SetVelocity(Vec2 direction) {
   if (angleOffset != 0) direction = Matrix::Compose({}, angleOffset, {1, 1}).TransformVector(direction);
   velocity_ = direction.Normalized() * speed_;
-  SetVisualVelocityAndRotation(velocity_);
+  SetMotionSmoothingAndRotation(velocity_);
 }
 
-void SkillFunction_Move::SetVisualVelocityAndRotation(Vec2 velocity) {
-  appearance_->visualVelocity = velocity;
+void SkillFunction_Move::SetMotionSmoothingAndRotation(Vec2 velocity) {
+  appearance_->motionSmoothingVelocity = velocity;
   if (velocity != Vec2()) RotateTowards(velocity);
 }
 
@@ -117,14 +117,14 @@ void SkillFunction_Move::Advance(float seconds) {
 
 void SkillFunction_Move::MoveTo(Vec2 position, float stepSeconds) {
   const Vec2 offset = position - Owner().WorldPosition();
-  appearance_->visualVelocity = offset / stepSeconds;
+  appearance_->motionSmoothingVelocity = offset / stepSeconds;
   Owner().SetWorldPosition(position);
   if (offset.SquaredLength() >= 1e-10f) RotateTowards(offset);
 }
 
 void SkillFunction_Move::StopAndReportArrived() {
   canMove_ = false;
-  appearance_->visualVelocity = {};
+  appearance_->motionSmoothingVelocity = {};
   ReportEvent(SkillEvent::Arrived);
 }
 
@@ -196,8 +196,8 @@ void SkillFunction_Move_Curve::Execute() {
   flownDistance_ = 0;
   endDirection_ = (target - controlPoint).Normalized();
   if (endDirection_ == Vec2()) endDirection_ = {0, 1};
-  SetVisualVelocityAndRotation(GetStartVelocityAtUnitSpeed(controlPoints_, curveLength_) *
-                               (speedCurve.GetValue(0) * speed_));
+  SetMotionSmoothingAndRotation(GetStartVelocityAtUnitSpeed(controlPoints_, curveLength_) *
+                                (speedCurve.GetValue(0) * speed_));
   if (relativeEntryOrderRange != Vec2())
     Skill->AimAtRandomMonster(relativeEntryOrderRange);  // chooses the target of the next projectile
 }
@@ -215,8 +215,8 @@ void SkillFunction_Move_Boomerang::Execute() {
   if (!ReadSpeedOrFail()) return;
   isReturning_ = false;
   SetBezier(Skill->CasterPosition, Skill->TargetPosition + Vec2{loopWidth, 0}, Skill->TargetPosition);
-  SetVisualVelocityAndRotation(GetStartVelocityAtUnitSpeed(controlPoints_, curveLength_) *
-                               (speedCurve.GetValue(0) * speed_));
+  SetMotionSmoothingAndRotation(GetStartVelocityAtUnitSpeed(controlPoints_, curveLength_) *
+                                (speedCurve.GetValue(0) * speed_));
 }
 
 void SkillFunction_Move_Boomerang::SetBezier(Vec2 start, Vec2 controlPoint, Vec2 end) {
@@ -248,7 +248,7 @@ void SkillFunction_Move_GoToTarget::Execute() {
   targetPosition_ = Owner().WorldPosition();
   Owner().SetWorldPosition(targetPosition_ + Vec2{GetRandom().Float(startOffsetRange.min.x, startOffsetRange.max.x),
                                                   GetRandom().Float(startOffsetRange.min.y, startOffsetRange.max.y)});
-  SetVisualVelocityAndRotation((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
+  SetMotionSmoothingAndRotation((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_GoToTarget::Advance(float seconds) {
@@ -265,7 +265,7 @@ void SkillFunction_Move_Parabola::Execute() {
   end_ = landsAheadOfMonster ? ChooseLandingPoint() : Skill->TargetPosition;
   flightSeconds_ = (end_ - start_).Length() / speed_;
   elapsedSeconds_ = 0;
-  if (flightSeconds_ > 0) SetVisualVelocityAndRotation((end_ - start_ + Vec2{0, 4 * height}) / flightSeconds_);
+  if (flightSeconds_ > 0) SetMotionSmoothingAndRotation((end_ - start_ + Vec2{0, 4 * height}) / flightSeconds_);
 }
 
 // Returns the point where this projectile lands. The projectiles of a cast are spread over all monsters.
@@ -298,14 +298,14 @@ void SkillFunction_Move_Trace::Execute() {
   if (!ReadSpeedOrFail()) return;
   target_ = Skill->TargetUnit;
   targetPosition_ = Skill->TargetPosition;
-  SetVisualVelocityAndRotation(
+  SetMotionSmoothingAndRotation(
       ((target_ ? target_->GetCenter() : targetPosition_) - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_Trace::SetTarget(MonsterController& monster) {
   target_ = monster;
   targetPosition_ = monster.GetCenter();
-  SetVisualVelocityAndRotation((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
+  SetMotionSmoothingAndRotation((targetPosition_ - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_Trace::Advance(float seconds) {
@@ -317,7 +317,7 @@ void SkillFunction_Move_Trace::Advance(float seconds) {
   const float distance = speed_ * seconds;
   if (offset.Length() > std::max(distance, 0.1f)) return MoveTo(position + offset.Normalized() * distance, seconds);
   Owner().SetWorldPosition(targetPosition_);
-  appearance_->visualVelocity = {};
+  appearance_->motionSmoothingVelocity = {};
   ReportEvent(SkillEvent::Arrived);
 }
 

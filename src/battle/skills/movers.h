@@ -48,7 +48,7 @@ class SkillFunction_Move : public SkillFunction {
   void StopAndReportArrived();
   void RotateTowards(Vec2 direction);
   // Rotates the object so that it points in the direction of `velocity`, and smooths the movement between fixed steps.
-  void SetVisualVelocityAndRotation(Vec2 velocity);
+  void SetMotionSmoothingAndRotation(Vec2 velocity);
   bool ReadSpeedOrFail();  // returns false and ends the cast if the skill has no speed
   Vec2 initialPosition_;   // the object's position in the template
   Vec2 velocity_;

@@ -115,7 +115,7 @@ bool SkillFunction_Copy::IsVisible() const {
   });
 }
 
-bool SkillFunction_Copy::IsMovingNearScreen() const {
+bool SkillFunction_Copy::HasMovingObjectNearScreen() const {
   const Phase* phase = FindPhase(currentPhaseObject_);
   if (!phase) return false;
   const Rect visibleArea = InGameStage::Instance()->Camera->stageCamera->VisibleArea();
@@ -130,9 +130,9 @@ bool SkillFunction_Copy::IsMovingNearScreen() const {
 
 Routine SkillFunction_Copy::Disappear(ProjectileEnd endMode) {
   constexpr float fadeTime = 0.2f, checkInterval = 0.05f;
-  if (endMode == ProjectileEnd::FliesOn && IsMovingNearScreen()) {
+  if (endMode == ProjectileEnd::FliesOn && HasMovingObjectNearScreen()) {
     constexpr int maxChecks = 80;
-    for (int i = 0; i < maxChecks && IsMovingNearScreen(); ++i) co_await Seconds(checkInterval);
+    for (int i = 0; i < maxChecks && HasMovingObjectNearScreen(); ++i) co_await Seconds(checkInterval);
   } else {
     if (!appearance_) appearance_ = &Appearance::GetOrAdd(Owner());
     for (float remaining = fadeTime; remaining > 0; remaining -= GetWorld().time.frameSeconds) {

@@ -113,7 +113,8 @@ class SkillFunction_Copy : public SkillFunction {
   Routine BeginFirstPhaseAfter(float seconds);
   void AnimateSlideInFromMuzzle();  // draws the projectile as if it came from the hero's tool
   bool IsVisible() const;
-  bool IsMovingNearScreen() const;  // returns false when the projectile has left the screen, or if it doesn't fly
+  // Returns false when the projectile has left the screen, or if it doesn't fly.
+  bool HasMovingObjectNearScreen() const;
   Routine Disappear(ProjectileEnd endMode);
   void Deactivate();
 

@@ -123,12 +123,12 @@ void InGameStage::SetGameContinue() {
   if (openChoiceCount_ == 0 && !isWaitingForPopups_ && !IsOver) SetGameState(InGameState::GameContinue);
 }
 
-void InGameStage::PauseForPlayer() {
+void InGameStage::PauseUntilPlayerReacts() {
   ++openChoiceCount_;
   SetGamePause();
 }
 
-void InGameStage::EndPauseForPlayer() {
+void InGameStage::ResumeAfterPlayerReacted() {
   --openChoiceCount_;
   SetGameContinue();
 }

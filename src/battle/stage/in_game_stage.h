@@ -66,9 +66,9 @@ class InGameStage : public SceneSingleton<InGameStage> {
   void SetStageFail();
   void Abandon();  // ends the battle without a result page; the player keeps his rewards
 
-  // The battle continues when EndPauseForPlayer was called as often as PauseForPlayer.
-  void PauseForPlayer();
-  void EndPauseForPlayer();
+  // The battle continues when ResumeAfterPlayerReacted was called as often as PauseUntilPlayerReacts.
+  void PauseUntilPlayerReacts();
+  void ResumeAfterPlayerReacted();
   bool EnableUserAct() const;  // returns false while a popup or a choice is open, and while the player drags a hero
 
   bool IsNormal() const { return Setup.stageType == StageType::Normal; }

@@ -107,8 +107,9 @@ void InGameCharacterManager::Initialize() { pool_.SetParent(Owner().AddChild("He
 
 CharacterController* InGameCharacterManager::Generate(CharacterType characterType, int step, Vec2 position) {
   const bool isFirstOfType = loadedHeroTypes_.insert(characterType).second;
-  if (isFirstOfType) pool_.Add(characterType, Template::Load("templates/heroes/" + Name(characterType)));
-  return pool_.Generate(characterType, characterType, step, position);
+  const CharacterType poolKey = characterType;
+  if (isFirstOfType) pool_.Add(poolKey, Template::Load("templates/heroes/" + Name(characterType)));
+  return pool_.Generate(poolKey, characterType, step, position);
 }
 
 void InGameMonsterManager::Initialize() {

@@ -57,7 +57,7 @@ void HPController_Wall::TakeDamage(const DamageSource& source, float damage, boo
   Log("End Game");
   const bool canOfferRevive = stage.Skill->RemainReviveCount >= 1 && stage.Events.reviveOffered.HasListeners();
   if (!canOfferRevive) return stage.SetStageFail();
-  stage.PauseForPlayer();
+  stage.PauseUntilPlayerReacts();
   stage.Events.reviveOffered.Emit();
 }
 
@@ -125,7 +125,7 @@ bool InGameWallController::IsReviveOffered() const { return !hp_->ActiveState &&
 
 void InGameWallController::Revive() {
   hp_->ActiveState = true;
-  Stage().EndPauseForPlayer();
+  Stage().ResumeAfterPlayerReacted();
 }
 
 void InGameWallController::DeclineRevive() {

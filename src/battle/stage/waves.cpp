@@ -126,7 +126,7 @@ void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
   if (!startsRushHour) return;
   Stage().Time->RushHourStartTime = float(second);
   Stage().Time->RushHourEndTime = float(second + rushHourDuration);
-  Stage().Exp->DelayChoicesAndBoxes(alarmTime);
+  Stage().Exp->DelayLevelUpChoicesAndBoxes(alarmTime);
   Stage().Events.rushHourStarted.Emit();
 }
 
@@ -165,7 +165,7 @@ void InGameMonsterSpawnController::GenerateMonsterGroup(const InGameStageSpawnIn
   if (bosses_.empty()) return;
   const bool isFirstBoss = !std::exchange(BossHour, true);
   if (isFirstBoss) {
-    Stage().Exp->DelayChoicesAndBoxes(alarmTime);
+    Stage().Exp->DelayLevelUpChoicesAndBoxes(alarmTime);
     Stage().Events.bossHourStarted.Emit(GetGenerateMonsterType(row.No));
     if (SoundManager::IsInstance()) SoundManager::Instance()->ActiveBGM();
   }

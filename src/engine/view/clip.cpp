@@ -32,7 +32,7 @@ Color ToColor(float number) {
   const int bits = int(number);
   return {uint8_t(bits >> 16), uint8_t(bits >> 8), uint8_t(bits), 255};
 }
-[[gnu::noinline]] float BlendColors(float from, float to, float ratio) {
+[[gnu::noinline]] float BlendPackedColors(float from, float to, float ratio) {
   return ToNumber(Lerp(ToColor(from), ToColor(to), ratio));
 }
 }  // namespace
@@ -70,11 +70,11 @@ float ClipTrack::GetValueAt(float time) const {
   const ClipKey& previousKey = keys[nextKeyIndex - 1];
   const bool changesOnlyAtKeys = property == ClipProperty::active || property == ClipProperty::picture;
   if (nextKeyIndex == keys.size() || changesOnlyAtKeys) return previousKey.value;
-  const ClipKey& followingKey = keys[nextKeyIndex];
-  const float ratio = (followingKey.ease ? *followingKey.ease : ease)
-                          .GetValue((time - previousKey.time) / (followingKey.time - previousKey.time));
-  if (property == ClipProperty::tint) return BlendColors(previousKey.value, followingKey.value, ratio);
-  return Lerp(previousKey.value, followingKey.value, ratio);
+  const ClipKey& nextKey = keys[nextKeyIndex];
+  const float ratio =
+      (nextKey.ease ? *nextKey.ease : ease).GetValue((time - previousKey.time) / (nextKey.time - previousKey.time));
+  if (property == ClipProperty::tint) return BlendPackedColors(previousKey.value, nextKey.value, ratio);
+  return Lerp(previousKey.value, nextKey.value, ratio);
 }
 
 namespace {

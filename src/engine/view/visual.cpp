@@ -170,12 +170,13 @@ class VisualSorter {
 
   uint32_t GetRenderState(const Appearance& appearance, uint32_t parentState) {
     const Vec2 slideOffset = appearance.GetSlideOffset();
-    if (appearance.alpha >= 1 && appearance.visualVelocity == Vec2() && slideOffset == Vec2()) return parentState;
+    if (appearance.alpha >= 1 && appearance.motionSmoothingVelocity == Vec2() && slideOffset == Vec2())
+      return parentState;
     RenderState renderState = renderStates_[parentState];
     renderState.alpha *= appearance.alpha;
     renderState.slideOffset += slideOffset;
-    if (appearance.visualVelocity != Vec2())
-      renderState.movement = appearance.visualVelocity * appearance.GetWorld().time.secondsSinceStep;
+    if (appearance.motionSmoothingVelocity != Vec2())
+      renderState.movement = appearance.motionSmoothingVelocity * appearance.GetWorld().time.secondsSinceStep;
     renderStates_.push_back(renderState);
     return uint32_t(renderStates_.size() - 1);
   }

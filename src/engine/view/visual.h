@@ -33,8 +33,8 @@ class Visual : public Component {
 class Appearance : public Component {
  public:
   // The velocity with which the picture keeps moving between two fixed steps, in world units per game second. If
-  // `visualVelocity` is 0, the picture moves together with the object's parent.
-  Vec2 visualVelocity;
+  // `motionSmoothingVelocity` is 0, the picture moves together with the object's parent.
+  Vec2 motionSmoothingVelocity;
   float alpha = 1;  // opacity
   static Appearance& GetOrAdd(Object& object);
 

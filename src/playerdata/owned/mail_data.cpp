@@ -19,7 +19,7 @@ constexpr size_t maxExpiredMails = 50, maxRememberedDailyMails = 60;
 int LocalNow() { return TimeManager::GetCurrentTime(false); }
 
 // Converts a local time to a date in UTC.
-DateTime ToUtcDate(int localTime) {
+DateTime ToUtcDateTime(int localTime) {
   const int utcNow = TimeManager::GetCurrentTime(true);
   const int utcTime = localTime + utcNow - LocalNow();
   DateTime date = TimeManager::GetTimeToDateTime(utcTime);
@@ -96,7 +96,7 @@ void UserMailData::AddLocalRewardInfo(const LocalMailRewardInfo& mail, int local
   const bool isClockSet = LocalNow() != 0;
   if (!isClockSet) localEndTime = std::numeric_limits<int>::max() - secondsPerDay;  // the mail must not expire
   LocalRewardInfoList.push_back(
-      {MailRewardType::Local, LocalRewardIndex++, mail.Title, mail.Desc, ToUtcDate(localEndTime), mail.RewardList});
+      {MailRewardType::Local, LocalRewardIndex++, mail.Title, mail.Desc, ToUtcDateTime(localEndTime), mail.RewardList});
   Save(soon);
   PlayerDataChanged(PlayerTopic::Mail).Emit();
 }
@@ -113,7 +113,7 @@ void UserMailData::RemoveLocalRewardInfo(const MailRewardInfoData& mail) {
 }
 
 void UserMailData::RefreshReceivedRewardMailInfoList() {
-  const auto hasExpired = [now = ToUtcDate(LocalNow())](const auto& mail) { return mail.EndTime < now; };
+  const auto hasExpired = [now = ToUtcDateTime(LocalNow())](const auto& mail) { return mail.EndTime < now; };
   if (std::erase_if(ReceivedRewardInfoList, hasExpired)) Save(soon);
   const bool areListsUpToDate =
       std::ranges::none_of(LocalRewardInfoList, hasExpired) && std::ranges::all_of(ExpiredRewardInfoList, hasExpired);
@@ -151,17 +151,17 @@ std::vector<MailRewardInfoData> UserMailData::MarkMailsAsClaimed(const std::vect
     newlyClaimedMails.push_back(mail);
   }
   if (newlyClaimedMails.empty()) return {};
-  const auto isClaimed = [&](const auto& mail) {
+  const auto isClaimedLocalMail = [&](const auto& mail) {
     return claimedMails.contains({MailRewardType::Local, mail.RewardIndex});
   };
-  std::erase_if(LocalRewardInfoList, isClaimed);
-  std::erase_if(ExpiredRewardInfoList, isClaimed);  // a mail may expire while the player reads it
+  std::erase_if(LocalRewardInfoList, isClaimedLocalMail);
+  std::erase_if(ExpiredRewardInfoList, isClaimedLocalMail);  // a mail may expire while the player reads it
   Save(soon);
   PlayerDataChanged(PlayerTopic::Mail).Emit();
   return newlyClaimedMails;
 }
 void UserMailData::AddReceivedRewardMailInfo(const MailRewardInfoData& mail) {
-  const DateTime endTime = ToUtcDate(LocalNow() + secondsPerDay);
+  const DateTime endTime = ToUtcDateTime(LocalNow() + secondsPerDay);
   ReceivedRewardInfoList.push_back({mail.RewardType, mail.RewardIndex, mail.Title, mail.Desc, endTime});
   Save(soon);
 }

@@ -129,11 +129,11 @@ void UserProfileData::RemoveName(const std::string& nameEffect) {
   PlayerDataChanged(PlayerTopic::ProfileBadges).Emit();
 }
 
-void UserProfileData::ClearNewItems(std::vector<std::string>& newItems) {
+void UserProfileData::MarkItemsAsSeen(std::vector<std::string>& newItems) {
   newItems.clear();
   Save(soon);
   PlayerDataChanged(PlayerTopic::ProfileBadges).Emit();
 }
-void UserProfileData::ClearNewProfileAvatar() { ClearNewItems(NewProfileAvatarList); }
-void UserProfileData::ClearNewProfileFrame() { ClearNewItems(NewProfileFrameList); }
-void UserProfileData::ClearNewProfileName() { ClearNewItems(NewProfileNameList); }
+void UserProfileData::ClearNewProfileAvatar() { MarkItemsAsSeen(NewProfileAvatarList); }
+void UserProfileData::ClearNewProfileFrame() { MarkItemsAsSeen(NewProfileFrameList); }
+void UserProfileData::ClearNewProfileName() { MarkItemsAsSeen(NewProfileNameList); }

@@ -35,5 +35,5 @@ struct UserProfileData : SaveData {
  private:
   bool AddItemMarkedNew(std::vector<std::string>& ownedItems, std::vector<std::string>& newItems,
                         const std::string& item);
-  void ClearNewItems(std::vector<std::string>& newItems);
+  void MarkItemsAsSeen(std::vector<std::string>& newItems);
 };

@@ -73,7 +73,7 @@ const UserRelicInfo* UserRelicData::GetUserRelicInfo(int relicKey) const {
   return relic && RelicTable().GetRelicData(relic->ID()) ? relic : nullptr;
 }
 
-void UserRelicData::SaveAndNotify() {
+void UserRelicData::SaveAndApplyRelicChanges() {
   // Removes the badges of relics that the player no longer owns.
   std::erase_if(NewRelicList, [this](int relicKey) { return !UserRelicInfoDictionary.contains(relicKey); });
   Save(soon);
@@ -97,16 +97,16 @@ void UserRelicData::SwapDeck(int deckNo, int slotNo, int newRelicKey) {
   const auto previousSlot = FindSlotWithRelic(deck, newRelicKey);
   if (previousSlot != deck.end()) deck[previousSlot->first] = replacedRelicKey;
   deck[slotNo] = newRelicKey;
-  SaveAndNotify();
+  SaveAndApplyRelicChanges();
 }
 
 void UserRelicData::UnequipRelic(int relicKey) {
-  if (RemoveFromDeck(UserDataManager::UserHeroData.CurrentDeckNo, relicKey)) SaveAndNotify();
+  if (RemoveFromDeck(UserDataManager::UserHeroData.CurrentDeckNo, relicKey)) SaveAndApplyRelicChanges();
 }
 void UserRelicData::UnequipRelicAll(int relicKey) {
   bool wasEquipped = false;
   for (const int deckNo : RelicDeckDictionary.Keys()) wasEquipped |= RemoveFromDeck(deckNo, relicKey);
-  if (wasEquipped) SaveAndNotify();
+  if (wasEquipped) SaveAndApplyRelicChanges();
 }
 bool UserRelicData::RemoveFromDeck(int deckNo, int relicKey) {
   Deck& deck = RelicDeckDictionary[deckNo];
@@ -128,8 +128,9 @@ bool UserRelicData::IsInAnyDeck(int relicKey) const {
 }
 bool UserRelicData::IsEquipRelic(int realID) const {
   return std::ranges::any_of(GetDeck(), [&](const auto& slot) {
-    const UserRelicInfo* relic = GetUserRelicInfo(slot.second);
-    return relic && relic->RealID == realID && RelicTable().IsUnlockRelicSlot(slot.first);
+    const auto& [slotNo, relicKey] = slot;
+    const UserRelicInfo* relic = GetUserRelicInfo(relicKey);
+    return relic && relic->RealID == realID && RelicTable().IsUnlockRelicSlot(slotNo);
   });
 }
 
@@ -163,7 +164,7 @@ void UserRelicData::RemoveRelicCount(int id, int count) {
       RemoveRelic(relicKey);
       --remainingCount;
     }
-  SaveAndNotify();
+  SaveAndApplyRelicChanges();
 }
 
 void UserRelicData::RemoveRelic(int relicKey) {
@@ -238,8 +239,9 @@ bool UserRelicData::EvolveRelic(int relicKey, const std::vector<int>& ingredient
   // Ingredients of lower tiers are first evolved to the tier of the relic. Quests and achievements also count these
   // evolutions.
   constexpr int ingredientsPerEvolution = 2;
-  const int evolutionCount = int(ingredientKeyList.size()) / ingredientsPerEvolution;
-  ReplaceRelicAndRemoveIngredients(GetEvolvedRelic(relicKey, ingredientKeyList), ingredientKeyList, evolutionCount);
+  const int evolutionCountIncludingIngredients = int(ingredientKeyList.size()) / ingredientsPerEvolution;
+  ReplaceRelicAndRemoveIngredients(GetEvolvedRelic(relicKey, ingredientKeyList), ingredientKeyList,
+                                   evolutionCountIncludingIngredients);
   return true;
 }
 
@@ -249,7 +251,7 @@ void UserRelicData::ReplaceRelicAndRemoveIngredients(const UserRelicInfo& upgrad
   for (const int ingredientKey : ingredientKeyList) RemoveRelic(ingredientKey);
   UserRelicInfoDictionary[upgradedRelic.Key] = upgradedRelic;
   QuestManager::SendUserEventAction(UserEventType::RelicUpgrade, upgradeCountForQuests);
-  SaveAndNotify();
+  SaveAndApplyRelicChanges();
   Save(atOnce);
 }
 

@@ -89,7 +89,7 @@ struct UserRelicData : SaveData {
   void AddStageClearRelicInfo();  // copies the equipped relics to StageClearRelicList
 
  private:
-  void SaveAndNotify();
+  void SaveAndApplyRelicChanges();
   bool RemoveFromDeck(int deckNo, int relicKey);
   void RemoveRelic(int relicKey);
   void ReplaceRelicAndRemoveIngredients(const UserRelicInfo& upgradedRelic, const std::vector<int>& ingredientKeyList,

@@ -104,7 +104,7 @@ std::map<std::string_view, std::string> DecryptSaveSnapshot(const std::vector<Us
 }
 }  // namespace
 
-std::span<const SaveInfo> UserDataManager::GetSavedParts() {
+std::span<const SaveInfo> UserDataManager::GetPlayerDataParts() {
 #define MAKE_SAVE_INFO(Part, isImportant) MakeSaveInfo(player_.Part, isImportant),
   static const SaveInfo parts[] = {PLAYER_PARTS(MAKE_SAVE_INFO)};
   return parts;
@@ -122,21 +122,21 @@ void UserDataManager::Initialize() {
 void UserDataManager::Load() {
   Initialize();
   bool hasSaves = false;
-  for (const SaveInfo& part : GetSavedParts())
+  for (const SaveInfo& part : GetPlayerDataParts())
     for (const bool isBackup : {false, true})
       hasSaves |= KeyValueStore::Get().Has(NorvaneSaveLoad::GetKey(part.name, isBackup));
   saveLoad_.Load(hasSaves);
 
   // Missing parts are initialized last, because Initialize may read other parts.
   std::vector<const SaveInfo*> missingParts;
-  for (const SaveInfo& part : GetSavedParts())
+  for (const SaveInfo& part : GetPlayerDataParts())
     if (!saveLoad_.LoadData(part)) missingParts.push_back(&part);
   hasLostSaves_ = KeyValueStore::Get().TakeDataLossFlag() || saveLoad_.HasUnreadableSaves();
   for (const SaveInfo* part : missingParts) part->initialize(part->UserSaveData);
   const auto isUserData = [](const SaveInfo* part) { return &part->UserSaveData == &UserData; };
   const bool isNewSave = std::ranges::any_of(missingParts, isUserData);
   if (isNewSave) GameCallbacks::Get().OnNewSave();
-  for (const SaveInfo& part : GetSavedParts()) part.afterLoad(part.UserSaveData);
+  for (const SaveInfo& part : GetPlayerDataParts()) part.afterLoad(part.UserSaveData);
   isSaveReadOnly_ = false;
 }
 
@@ -166,7 +166,7 @@ void UserDataManager::SetEnableSave(bool enableSave) {
 bool UserDataManager::WriteChangedPartsToStore(bool isBackup, bool isImportantOnly) {
   if (isSaveReadOnly_) return false;
   bool areAllWritten = true;
-  for (const SaveInfo& part : GetSavedParts()) {
+  for (const SaveInfo& part : GetPlayerDataParts()) {
     bool& needsWriting = isBackup ? part.UserSaveData.needsBackup_ : part.UserSaveData.needsSave_;
     if (!needsWriting || (isImportantOnly && !part.Important)) continue;
     const bool isWritten = saveLoad_.SaveData(part.name, GetPartAsJson(part), isBackup);
@@ -197,7 +197,7 @@ void UserDataManager::SaveBackup() {
   WriteChangedPartsToStore(asBackup);
 }
 
-std::function<bool()> UserDataManager::SaveToDisk() {
+std::function<bool()> UserDataManager::StartSavingToDisk() {
   isImmediateSavePending_ = true;
   return [previousCount = fullSaveCount_] {
     return fullSaveCount_ > previousCount && !KeyValueStore::Get().IsFlushing() &&
@@ -275,19 +275,19 @@ std::vector<UserDataServerInfo> UserDataManager::GetAllData() {
   std::vector<UserDataServerInfo> snapshot;
   const std::vector<std::string> encryptionKeys = GetSaveSnapshotEncryptionKeys();
   if (encryptionKeys.empty()) return snapshot;
-  for (const SaveInfo& part : GetSavedParts())
+  for (const SaveInfo& part : GetPlayerDataParts())
     snapshot.push_back(
         {std::string(part.name), *AES256Cipher::AES_encrypt(GetPartAsJson(part), encryptionKeys.front())});
   return snapshot;
 }
 
 bool UserDataManager::CanDecrypt(const std::vector<UserDataServerInfo>& snapshot) {
-  return !DecryptSaveSnapshot(snapshot, GetSavedParts()).empty();
+  return !DecryptSaveSnapshot(snapshot, GetPlayerDataParts()).empty();
 }
 
 int UserDataManager::GetSavedTimeZoneOffset(const std::vector<UserDataServerInfo>& snapshot) {
   std::map<std::string_view, std::string> jsonByPart;
-  if (!snapshot.empty()) jsonByPart = DecryptSaveSnapshot(snapshot, GetSavedParts());
+  if (!snapshot.empty()) jsonByPart = DecryptSaveSnapshot(snapshot, GetPlayerDataParts());
   std::optional<int> zoneOffset = UserRestaurantData.LastManageZone;
   if (const auto found = jsonByPart.find("UserRestaurantData"); found != jsonByPart.end()) {
     ::UserRestaurantData restaurantInSnapshot;
@@ -299,13 +299,13 @@ int UserDataManager::GetSavedTimeZoneOffset(const std::vector<UserDataServerInfo
 }
 
 bool UserDataManager::SetAllData(const std::vector<UserDataServerInfo>& snapshot) {
-  const std::map<std::string_view, std::string> jsonByPart = DecryptSaveSnapshot(snapshot, GetSavedParts());
+  const std::map<std::string_view, std::string> jsonByPart = DecryptSaveSnapshot(snapshot, GetPlayerDataParts());
   if (jsonByPart.empty()) return false;
   for (const auto& [name, json] : jsonByPart)
     for (const bool isBackup : {false, true})
       if (!saveLoad_.SaveData(name, json, isBackup)) return false;  // only fails without a key, so at the first part
   // Removes all parts that aren't in the snapshot. They may belong to another player.
-  for (const SaveInfo& part : GetSavedParts())
+  for (const SaveInfo& part : GetPlayerDataParts())
     for (const bool isBackup : {false, true})
       if (!jsonByPart.contains(part.name)) KeyValueStore::Get().Remove(NorvaneSaveLoad::GetKey(part.name, isBackup));
   constexpr bool enableSave = false;

@@ -50,8 +50,8 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
   // Writes all changed parts to the disk at the end of this frame. Returns a function that tells whether this is done.
   // Before you tell a server that the player has got a reward, wait until the reward is on the disk. Otherwise the
   // player would lose the reward if the program is killed:
-  //   co_await Until(UserDataManager::SaveToDisk());
-  static std::function<bool()> SaveToDisk();
+  //   co_await Until(UserDataManager::StartSavingToDisk());
+  static std::function<bool()> StartSavingToDisk();
 
   // ---- snapshots for the save server ----
 
@@ -71,7 +71,7 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
   static ::Mode Mode();
   static void SetMode(::Mode mode);
 
-  static std::span<const SaveInfo> GetSavedParts();  // all eighteen parts
+  static std::span<const SaveInfo> GetPlayerDataParts();  // all eighteen parts
 
  protected:
   void Initialize() override;

@@ -24,7 +24,7 @@ void OpenPopupByName(std::string_view popupName, PopupArguments arguments) {
   const auto popupKind = PopupKinds().find(popupName);
   if (popupKind == PopupKinds().end())
     LogError("there is no popup \"{}\"", popupName);
-  else if (!popupKind->second.tryOpen(arguments))
+  else if (!popupKind->second.openIfArgumentsFit(arguments))
     LogError("{} can't be opened with these {} arguments", popupName, arguments.size());
 }
 

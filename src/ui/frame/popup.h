@@ -117,7 +117,7 @@ class UIPopup : public Base {
 // A popup class that can be opened by its name. The macro POPUP registers it.
 struct PopupKind {
   std::string_view name;
-  bool (*tryOpen)(PopupArguments& arguments);  // returns false if the types of the arguments are wrong
+  bool (*openIfArgumentsFit)(PopupArguments& arguments);  // returns false if the types of the arguments are wrong
   IUIPopup* (*instance)();
   static bool Register(const PopupKind& kind);
   static std::vector<std::string_view> Names();
@@ -146,18 +146,18 @@ bool TryOpenWithArguments(PopupArguments& arguments, std::index_sequence<index..
 // Opens the popup T, or returns false if T::OnEnter can't be called with these arguments. The number of arguments is
 // only known at run time. So the function tries each possible number in turn, from 0.
 template <class T, size_t triedArgumentCount = 0>
-bool TryOpen(PopupArguments& arguments) {
+bool OpenIfArgumentsFit(PopupArguments& arguments) {
   using Parameters = decltype(ParametersOf(&T::OnEnter));
   if (arguments.size() == triedArgumentCount)
     return TryOpenWithArguments<T, Parameters>(arguments, std::make_index_sequence<triedArgumentCount>());
   if constexpr (triedArgumentCount < std::tuple_size_v<Parameters>)
-    return TryOpen<T, triedArgumentCount + 1>(arguments);
+    return OpenIfArgumentsFit<T, triedArgumentCount + 1>(arguments);
   else
     return false;
 }
 }  // namespace popups
 
-#define POPUP(Class)                         \
-  COMPONENT(Class)                           \
-  static const bool registeredPopup##Class = \
-      PopupKind::Register({#Class, &popups::TryOpen<Class>, []() -> IUIPopup* { return Class::Instance(); }});
+#define POPUP(Class)                                              \
+  COMPONENT(Class)                                                \
+  static const bool registeredPopup##Class = PopupKind::Register( \
+      {#Class, &popups::OpenIfArgumentsFit<Class>, []() -> IUIPopup* { return Class::Instance(); }});

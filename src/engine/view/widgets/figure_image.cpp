@@ -13,8 +13,9 @@ void FigureImage::Draw(Painter& painter, const PaintStyle& style) const {
   }
   const Rect boxArea = GetBox().Area();
   const float scale = std::min(boxArea.Size().x / visibleArea.Size().x, boxArea.Size().y / visibleArea.Size().y);
-  Vec2 feet = boxArea.min + (boxArea.Size() - visibleArea.Size() * scale).Times(align) - visibleArea.min * scale;
-  if (mirrored) feet.x = boxArea.min.x + boxArea.max.x - feet.x;
-  const Matrix transform = Owner().WorldMatrix() * Matrix::Compose(feet, 0, {mirrored ? -scale : scale, scale});
+  Vec2 feetPosition =
+      boxArea.min + (boxArea.Size() - visibleArea.Size() * scale).Times(align) - visibleArea.min * scale;
+  if (mirrored) feetPosition.x = boxArea.min.x + boxArea.max.x - feetPosition.x;
+  const Matrix transform = Owner().WorldMatrix() * Matrix::Compose(feetPosition, 0, {mirrored ? -scale : scale, scale});
   pose_.Draw(*this, art, transform, style, painter);
 }

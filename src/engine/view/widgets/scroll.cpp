@@ -83,22 +83,25 @@ void Scroll::OnResized() {
 
 void Scroll::UpdateScrollbars() {
   const Vec2 maxOffset = GetMaxOffset(), viewSize = GetBox().Area().Size();
+  struct BarSpan {
+    float start, end;
+  };
   // Returns where a scroll bar starts and ends within its parent: 0 is the beginning of the parent, 1 its end.
-  const auto getBarSpan = [](float offset, float lastOffset, float viewLength) {
+  const auto getBarSpan = [](float offset, float maxOffsetOnAxis, float viewLength) {
     constexpr float minLengthRatio = 0.08f;
-    const float lengthRatio = std::max(minLengthRatio, viewLength / (lastOffset + viewLength));
-    const float startRatio = std::clamp(offset / lastOffset, 0.f, 1.f) * (1 - lengthRatio);
-    return Vec2{startRatio, startRatio + lengthRatio};
+    const float lengthRatio = std::max(minLengthRatio, viewLength / (maxOffsetOnAxis + viewLength));
+    const float startRatio = std::clamp(offset / maxOffsetOnAxis, 0.f, 1.f) * (1 - lengthRatio);
+    return BarSpan{startRatio, startRatio + lengthRatio};
   };
   if (Box* barBox = verticalBar.Get()) {
     barBox->Owner().SetActive(maxOffset.y > 0);
-    const Vec2 span = maxOffset.y > 0 ? getBarSpan(offset_.y, maxOffset.y, viewSize.y) : Vec2{0, 1};
-    barBox->SetAnchor({{barBox->anchor.min.x, 1 - span.y}, {barBox->anchor.max.x, 1 - span.x}});
+    const BarSpan span = maxOffset.y > 0 ? getBarSpan(offset_.y, maxOffset.y, viewSize.y) : BarSpan{0, 1};
+    barBox->SetAnchor({{barBox->anchor.min.x, 1 - span.end}, {barBox->anchor.max.x, 1 - span.start}});
   }
   if (Box* barBox = horizontalBar.Get()) {
     barBox->Owner().SetActive(maxOffset.x > 0);
-    const Vec2 span = maxOffset.x > 0 ? getBarSpan(offset_.x, maxOffset.x, viewSize.x) : Vec2{0, 1};
-    barBox->SetAnchor({{span.x, barBox->anchor.min.y}, {span.y, barBox->anchor.max.y}});
+    const BarSpan span = maxOffset.x > 0 ? getBarSpan(offset_.x, maxOffset.x, viewSize.x) : BarSpan{0, 1};
+    barBox->SetAnchor({{span.start, barBox->anchor.min.y}, {span.end, barBox->anchor.max.y}});
   }
 }
 

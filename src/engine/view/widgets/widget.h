@@ -317,7 +317,7 @@ class Button : public TouchTarget {
   friend class Box;
   // Must be called when a widget was hidden. Buttons with `ignoresEarlyTaps` that were behind this widget then ignore
   // taps for their `delay`.
-  static void BrieflyIgnoreTapsOnUncoveredButtons(const Box& hiddenBox);
+  static void BrieflyIgnoreTapsOnUncoveredButtons(const Box& disappearingBox);
   void BrieflyIgnoreTaps();
   Routine DetectHold();
   void SetPressingFinger(int finger);

@@ -45,18 +45,18 @@ void Button::OnHidden() {
   std::erase(buttonsIgnoringEarlyTaps, this);
 }
 
-void Button::BrieflyIgnoreTapsOnUncoveredButtons(const Box& hiddenBox) {
+void Button::BrieflyIgnoreTapsOnUncoveredButtons(const Box& disappearingBox) {
   const auto letsTapsThrough = [](const TouchTarget* target) { return dynamic_cast<const PassThrough*>(target); };
   if (buttonsIgnoringEarlyTaps.empty() ||
-      std::ranges::all_of(hiddenBox.GetWidgetComponents().touchTargets, letsTapsThrough))
+      std::ranges::all_of(disappearingBox.GetWidgetComponents().touchTargets, letsTapsThrough))
     return;
-  const Matrix transform = hiddenBox.Owner().WorldMatrix();
-  if (transform.Determinant() == 0) return;
+  const Matrix disappearingBoxTransform = disappearingBox.Owner().WorldMatrix();
+  if (disappearingBoxTransform.Determinant() == 0) return;
   for (Button* button : buttonsIgnoringEarlyTaps) {
     const Box& box = button->GetBox();
     const Vec2 center = button->Owner().WorldMatrix().TransformPoint(box.area_.Center());
-    const bool wasCovered =
-        hiddenBox.area_.Contains(transform.Inverse().TransformPoint(center)) && hiddenBox.IsDrawnInFrontOf(box);
+    const bool wasCovered = disappearingBox.area_.Contains(disappearingBoxTransform.Inverse().TransformPoint(center)) &&
+                            disappearingBox.IsDrawnInFrontOf(box);
     if (wasCovered) button->BrieflyIgnoreTaps();
   }
 }

@@ -102,8 +102,8 @@ class Layouter {
     Place(box, axis, span);
   }
 
-  // Lays out a root box and all widgets inside of it. OnResized may change the layout again, so the layout is
-  // repeated up to 20 times.
+  // Lays out a root box and all widgets inside of it. OnResized may change the layout again, so the layout is repeated
+  // up to 20 times.
   static void LayOutWholeTree(Box& root) {
     for (int attempt = 0; attempt < 20 && !isLayingOut_ && NeedsLayout(root); ++attempt) {
       isLayingOut_ = true;

@@ -83,7 +83,7 @@ void UICost::ShowCards(int owned, int needed) {
   ShowIconAndText(CurrencyType::Hero, FormatText(amountFormat, owned, needed), owned >= needed);
 }
 
-void UICost::ShowRemainingDungeonEntries(StageType dungeon) {
+void UICost::ShowDungeonTicketsOrAdverts(StageType dungeon) {
   const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
   RunNowAndOnAmountChange(ticket, [this, dungeon, ticket] {
     const GameConfigManager& config = *GameConfigManager::Instance();

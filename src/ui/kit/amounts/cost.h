@@ -28,7 +28,7 @@ class UICost : public UIPart {
   void ShowCards(int owned, int needed);                   // shows a number of hero cards
   // Shows how many tickets for the dungeon the player has. Without a ticket, he can watch an advert to enter. So if he
   // has no tickets, shows how many adverts he can still watch today.
-  void ShowRemainingDungeonEntries(StageType dungeon);
+  void ShowDungeonTicketsOrAdverts(StageType dungeon);
   void ShowFree();
   void Hide();
   bool IsAffordable() const { return isAffordable_; }

@@ -32,11 +32,11 @@ void OpenPage(const Setting<const char*>& setting) {
 
 constexpr int guestLogin = 4;
 
-// Logs the service with which the player has signed in. `choice` is the number of a LoginType, or guestLogin.
-void LogLogin(int choice, int loginOccasion) {
+// Logs the service with which the player has signed in. `loginMethod` is the number of a LoginType, or guestLogin.
+void LogLogin(int loginMethod, int loginOccasion) {
   constexpr const char* names[] = {"GooglePlayGame", "GoogleLoginManager", "AppleLoginManager", "Facebook", "Guest"};
-  NorvaneService::Instance()->SendLog(std::string(names[choice]) + " Login Success " + std::to_string(loginOccasion),
-                                      0);
+  NorvaneService::Instance()->SendLog(
+      std::string(names[loginMethod]) + " Login Success " + std::to_string(loginOccasion), 0);
 }
 }  // namespace
 

@@ -73,7 +73,7 @@ void UIOutGame_MenuPage_Dungeon_Item::Refresh() {
   constexpr int firstLevel = 1;
   if (!IsOpen()) return txt_UnlockCondition->SetText(GetDungeonLockText(DungeonType, firstLevel));
   txt_Step->SetText(FormatText(Translate("Desc_DungeonLevel"), highestOpenLevel_));
-  Price->ShowRemainingDungeonEntries(DungeonType);
+  Price->ShowDungeonTicketsOrAdverts(DungeonType);
   const DungeonRewards::Amounts rewardAmounts =
       DungeonRewards::GetRewards(DungeonType, highestOpenLevel_, UserDataManager::UserResourceData.CurrentStoneType);
   for (size_t i = 0; i < Rewards.size(); ++i) Rewards[i].Owner().SetActive(i < rewardAmounts.size());
@@ -92,7 +92,7 @@ void UIOutGame_MenuPage_Dungeon_Item::RefrestNoti() {
 }
 
 void UIOutGame_MenuPage_Dungeon_Item::OnClick_Enter() {
-  UIOutGame_NavigatorController::Instance()->OpenBattlePopup(
+  UIOutGame_NavigatorController::Instance()->OpenPopupUnlessTutorialStarts(
       [dungeon = DungeonType, level = highestOpenLevel_] { OpenDungeonPopup(dungeon, level); });
 }
 

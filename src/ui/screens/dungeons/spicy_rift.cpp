@@ -101,7 +101,7 @@ void UIPopup_SpicyRift::OnEnter() {
   Ribbon->SetText(FormatText(Translate("Desc_Rift_Season"), Translate("Title_Dungeon_Rift"), riftState.weekNo));
   constexpr bool utc = true;
   m_txt_Timer->CountDownTo(TimeManager::GetCurrentTime(utc) + riftState.GetRemainTime());
-  for (UICost* price : Price) price->ShowRemainingDungeonEntries(riftDungeon);
+  for (UICost* price : Price) price->ShowDungeonTicketsOrAdverts(riftDungeon);
   RefreshMyInfos();
   SelectStone(noStone);
   RefreshRankerInfo();

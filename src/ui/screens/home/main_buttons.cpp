@@ -179,7 +179,7 @@ void UIOutGame_MainButton::OnClick_Button() {
   if (kind == Kind::ChapterAchievement) return OpenPopup(GetBehavior().popupName, UserDataManager::SelectedChapterNo());
   const bool opensBattlePopup = kind == Kind::GameStart || kind == Kind::InfinityTower || kind == Kind::Rift;
   if (!opensBattlePopup) return OpenPopup(GetBehavior().popupName);
-  UIOutGame_NavigatorController::Instance()->OpenBattlePopup(
+  UIOutGame_NavigatorController::Instance()->OpenPopupUnlessTutorialStarts(
       [popupName = GetBehavior().popupName] { OpenPopup(popupName); });
 }
 

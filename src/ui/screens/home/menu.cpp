@@ -171,7 +171,7 @@ void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool skipAnim
   if (changesPage) {
     UIPopup_GeneralNotify* toast = UIPopup_GeneralNotify::Instance();
     if (toast && toast->WasVisibleLongEnoughToRead()) toast->Close();
-    popupOpeningRoutine_.Stop();  // OpenBattlePopup was called on the previous page
+    popupOpeningRoutine_.Stop();  // OpenPopupUnlessTutorialStarts was called on the previous page
   }
   currentMenuType_ = menuType;
   UIOutGame_Status::Instance()->SetStatus();
@@ -183,12 +183,12 @@ void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool skipAnim
   SoundManager::Instance()->SetMuteSound();
 }
 
-void UIOutGame_NavigatorController::OpenBattlePopup(std::function<void()> openPopup) {
+void UIOutGame_NavigatorController::OpenPopupUnlessTutorialStarts(std::function<void()> openPopup) {
   if (!popupOpeningRoutine_.IsRunning())
-    popupOpeningRoutine_ = Start(OpenPopupUnlessTutorialStarts(std::move(openPopup)));
+    popupOpeningRoutine_ = Start(WaitForTutorialsAndOpenPopup(std::move(openPopup)));
 }
 
-Routine UIOutGame_NavigatorController::OpenPopupUnlessTutorialStarts(std::function<void()> openPopup) {
+Routine UIOutGame_NavigatorController::WaitForTutorialsAndOpenPopup(std::function<void()> openPopup) {
   const TutorialType previousTutorial = Session::Current().CurrentTutorial;
   const int previousPopupCount = OpenPopupCount();
   UserDataManager::UserResourceData.SyncDelayedCurrency();

@@ -61,11 +61,11 @@ class UIOutGame_NavigatorController : public UIController<UIOutGame_NavigatorCon
   UIOutGame_MenuButton* GetMenuButton(MenuType menuType) const;  // null for Rift, which has no page
 
   // Calls `openPopup` to open the popup of a battle. Doesn't call it if a tutorial or another popup opens first.
-  void OpenBattlePopup(std::function<void()> openPopup);
+  void OpenPopupUnlessTutorialStarts(std::function<void()> openPopup);
 
  private:
   void ShowStartPage();
-  Routine OpenPopupUnlessTutorialStarts(std::function<void()> openPopup);
+  Routine WaitForTutorialsAndOpenPopup(std::function<void()> openPopup);
   std::vector<IUIOutGame_MenuPage*> pages_;
   std::vector<UIOutGame_MenuButton*> buttons_;
   MenuType currentMenuType_ = MenuType::Main;

@@ -54,8 +54,9 @@ void UIPopup_RelicBox::ShowRelics() {
     for (const BigInteger& relicId : *ids) relicIdsFromBox.push_back(relicId.ToInt());
   for (const int relicId : relicIdsFromBox) AddIfMissing(distinctRelicIds, relicId);
   std::ranges::stable_sort(distinctRelicIds, std::greater(), Table_Relic::ConvertTier);
+  constexpr int noRelicId = 0;
   for (size_t i = 0; i < relics.size(); ++i)
-    relics[i].Show(i < distinctRelicIds.size() ? distinctRelicIds[i] : 0, relicIdsFromBox);
+    relics[i].Show(i < distinctRelicIds.size() ? distinctRelicIds[i] : noRelicId, relicIdsFromBox);
   if (!distinctRelicIds.empty()) ApplyTierSkins(*Halo, Table_Relic::ConvertTier(distinctRelicIds.front()));
 }
 

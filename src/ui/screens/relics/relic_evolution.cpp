@@ -116,6 +116,6 @@ void UIPopup_RelicInfo_Evolve::OnClick_Unselect(int slotIndex) {
 
 void UIPopup_RelicInfo_Evolve::OnClick_Evolve() {
   const int relicKey = RelicKey;  // a copy, because this popup closes if the relic becomes a legend
-  std::vector<UserRelicInfo> usedRelics = evolution_.Evolve();
-  if (!usedRelics.empty()) UIPopup_Relicinfo_Evolve_Result::Open(relicKey, std::move(usedRelics));
+  std::vector<UserRelicInfo> relicsBeforeEvolution = evolution_.Evolve();
+  if (!relicsBeforeEvolution.empty()) UIPopup_Relicinfo_Evolve_Result::Open(relicKey, std::move(relicsBeforeEvolution));
 }

@@ -15,18 +15,18 @@ void UIPopup_Relicinfo_Evolve_Result::Initialize() {
   });
 }
 
-void UIPopup_Relicinfo_Evolve_Result::OnEnter(int relicKey, std::vector<UserRelicInfo> usedRelics) {
+void UIPopup_Relicinfo_Evolve_Result::OnEnter(int relicKey, std::vector<UserRelicInfo> relicsBeforeEvolution) {
   const UserRelicInfo* relic = UserDataManager::UserRelicData.GetUserRelicInfo(relicKey);
-  if (!relic || usedRelics.empty()) return Close();
+  if (!relic || relicsBeforeEvolution.empty()) return Close();
   evolvedRelicData_ = &GetRelicData(*relic);
   ApplyTierSkins(Owner(), relic->Tier);
-  const UserRelicInfo& previousRelic = usedRelics[0];
+  const UserRelicInfo& previousRelic = relicsBeforeEvolution[0];
   ApplyTierSkins(*go_PreviousTierBackground, previousRelic.Tier);
   txt_Title->SetText(evolvedRelicData_->Name());
   for (Image* picture : img_Relics)
     picture->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(evolvedRelicData_->RealID)));
   for (size_t i = 0; i < item_Relics.size(); ++i)
-    ShowRelicInSlot(item_Relics[i], i < usedRelics.size() ? &usedRelics[i] : nullptr);
+    ShowRelicInSlot(item_Relics[i], i < relicsBeforeEvolution.size() ? &relicsBeforeEvolution[i] : nullptr);
   img_Tier->SetPicture("icon/Tier_" + Name(relic->Tier));
   txt_NewLevel->SetText(std::to_string(relic->Lv));
   txt_DefaultAbilityTitle->SetText(evolvedRelicData_->DefaultAbilityTitle());

@@ -7,8 +7,8 @@
 class UIPopup_Relicinfo_Evolve_Result : public UIPopup<UIPopup_Relicinfo_Evolve_Result> {
  public:
   void Initialize() override;
-  // `usedRelics` contains the evolved relic in its old state, then the two other relics.
-  void OnEnter(int relicKey, std::vector<UserRelicInfo> usedRelics);
+  // `relicsBeforeEvolution` contains the evolved relic in its old state, then the two other relics.
+  void OnEnter(int relicKey, std::vector<UserRelicInfo> relicsBeforeEvolution);
 
  private:
   void EffectNewAbility();  // reveals the ability that the relic has gained

@@ -124,7 +124,7 @@ void UIPopup_HeroRecruit_Special::RefreshDropRates() {
 void UIPopup_HeroRecruit_Special::SetButton() {
   const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(selectedCardCountMultiplier_);
   go_ButtonRecruit->SetActive(price.has_value());  // hidden after two heroes were drawn
-  txt_Recruit->SetTranslationKey(GetSpecialRecruitCount() > 0 ? "Button_OneMore" : "Button_Recruit");
+  txt_Recruit->SetTranslationKey(GetUsedSpecialRecruitCount() > 0 ? "Button_OneMore" : "Button_Recruit");
   if (price && price->amount > 0)
     RecruitPrice->Show(price->type, price->amount);
   else
