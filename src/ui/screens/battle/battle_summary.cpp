@@ -67,7 +67,7 @@ void UIPopup_GameResult_Item::SetCurrency(CurrencyType type, const BigInteger& v
   txt_Currency->SetText("x" + count);
 }
 
-void UIPopup_GameResult_Item::ShowDoubledTag() {
+void UIPopup_GameResult_Item::SetDouble() {
   go_2X->SetActive(Function::IsIngredient(type_) || Function::IsStone(type_));
 }
 

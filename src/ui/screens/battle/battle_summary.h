@@ -18,7 +18,7 @@ class UIPopup_GameResult_Item : public UICurrency {
  public:
   void SetCurrency(CurrencyType type, const BigInteger& value, const std::string& countText) override;
   using UICurrency::SetCurrency;
-  void ShowDoubledTag();  // shows "x2" if the reward can be doubled, that is, if it is an ingredient or hero stone
+  void SetDouble();  // shows "x2" if the reward can be doubled, that is, if it is an ingredient or hero stone
 
  private:
   WIDGET(Image, img_Currency)

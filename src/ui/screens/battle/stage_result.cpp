@@ -186,7 +186,7 @@ void UIPopup_StageResult::OnClick_IngredientX2() {
     Analytics::LogDesignEvent("Ads:RV:IngredientDouble");
     if (!self) return;
     self->go_DoubleReward->SetActive(false);
-    for (const auto& item : self->items_) item->ShowDoubledTag();
+    for (const auto& item : self->items_) item->SetDouble();
   });
 }
 
