@@ -201,7 +201,7 @@ void Input::DispatchPointerAndUpdateFingers(const PointerEvent& event) {
   if (event.phase != PointerPhase::Move) fingers_.erase(finger);
   const bool isUp = event.phase == PointerPhase::Up && !state.isIgnored;
   const bool isOutsideTextField = isUp && state.focus && state.focus == focus_ && !(state.capturedBy == state.focus);
-  if (isOutsideTextField) CommitUnfinishedText();
+  if (isOutsideTextField) CommitTextBeingComposed();
   if (isUp && !state.isDragging)
     lastTap_ = {state.downEvent.position, World::Current().time.real, state.capturedBy, state.isCapturedByWorld};
   if (TouchTarget* capturedBy = state.capturedBy.Get()) capturedBy->OnPointer(event);
@@ -278,15 +278,15 @@ TouchTarget* Input::Focus() const { return focus_.Get(); }
 
 void Input::SetFocus(TouchTarget* target) {
   if (Focus() == target) return;
-  CommitUnfinishedText();
+  CommitTextBeingComposed();
   const Handle<TouchTarget> previousFocus = std::exchange(focus_, target);
   if (previousFocus) previousFocus->OnFocusLost();
 }
 
 // ---- text ----
 
-// Sends text to the widget that has the focus. The input method may send a text again that CommitUnfinishedText or
-// DropUnfinishedText has already handled. This repeated text is ignored.
+// Sends text to the widget that has the focus. The input method may send a text again that CommitTextBeingComposed or
+// DropTextBeingComposed has already handled. This repeated text is ignored.
 void Input::DispatchText(const std::string& text, bool isComposing) {
   if (isComposing && text.empty() && textBeingComposed_.empty()) return;
   const std::string alreadyHandledText = std::exchange(alreadyHandledText_, {});
@@ -304,7 +304,7 @@ void Input::DropTextBeingComposed() {
   needsInputMethodReset_ = true;
 }
 
-void Input::CommitUnfinishedText() {
+void Input::CommitTextBeingComposed() {
   constexpr bool isComposing = false;
   const std::string committedText = textBeingComposed_;
   DropTextBeingComposed();

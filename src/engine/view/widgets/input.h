@@ -75,7 +75,7 @@ class Input {
   void SetFocus(TouchTarget* target);
   TouchTarget* Focus() const;
   // Adds the unfinished text of the input method to the text field.
-  void CommitUnfinishedText();
+  void CommitTextBeingComposed();
   void DropTextBeingComposed();  // removes the unfinished text of the input method
   // Returns whether the window must reset the input method. Returns true only once per reset.
   bool ConsumeInputMethodReset() { return std::exchange(needsInputMethodReset_, false); }
@@ -128,8 +128,8 @@ class Input {
   std::vector<Finger> fingers_;
   LastTap lastTap_;
   std::string textBeingComposed_;  // the unfinished text of the input method
-  // The last text that CommitUnfinishedText or DropUnfinishedText has handled. If the input method sends this text once
-  // more, it is ignored.
+  // The last text that CommitTextBeingComposed or DropTextBeingComposed has handled. If the input method sends this
+  // text once more, it is ignored.
   std::string alreadyHandledText_;
   bool needsInputMethodReset_ = false;
   Handle<TouchTarget> focus_;

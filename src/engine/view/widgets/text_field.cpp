@@ -249,7 +249,7 @@ bool TextField::OnPointer(const PointerEvent& event) {
   if (event.phase == PointerPhase::Cancel) isDown_ = false;
   if (event.phase != PointerPhase::Up || !std::exchange(isDown_, false)) return true;
   StartTyping();
-  Input::Get().CommitUnfinishedText();
+  Input::Get().CommitTextBeingComposed();
   const size_t index = FindByteIndexAt(event.position);
   const double now = GetWorld().time.real;
   constexpr double maxDoubleTapSeconds = 0.4;
