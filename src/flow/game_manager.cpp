@@ -214,15 +214,13 @@ void GameManager::ClearGameManager() {
 }
 
 void GameManager::SaveTimeAndClearBattle() {
-  constexpr bool utc = false;
-  UserDataManager::SetLastOfflineTime(TimeManager::GetCurrentTime(utc));
+  UserDataManager::SetLastOfflineTime(TimeManager::GetCurrentTime(inLocalTime));
   InGameManager::Instance()->Clear();
 }
 
 void GameManager::SaveAndClearRestaurant() {
   UserDataManager::UserResourceData.SyncDelayedCurrency();  // adds the rewards whose icons are still flying
-  constexpr bool utc = false;
-  UserDataManager::SetLastOfflineTime(TimeManager::GetCurrentTime(utc));
+  UserDataManager::SetLastOfflineTime(TimeManager::GetCurrentTime(inLocalTime));
   OutGameManager::Instance()->Clear();
 }
 
@@ -311,8 +309,7 @@ void GameManager::InitializeComplete() {
   if (!isFirstScene) return;
   session.HasLoadedScene = true;
   if (UserDataManager::IsFirstUser()) {
-    constexpr bool utc = false;
-    KeyValueStore::Get().SetInt("First", TimeManager::GetCurrentTime(utc));
+    KeyValueStore::Get().SetInt("First", TimeManager::GetCurrentTime(inLocalTime));
     KeyValueStore::Get().FlushInBackground();
     Analytics::SendEvent("sng_custom_firstuser");
   }

@@ -42,8 +42,7 @@ void ServerSync::OnCreated() {
     idleStartTime_ = now;
     if (Session::Current().IsLoading) return;
     if (secondsWithoutTouch > maxSecondsWithoutTouch) OnPlayerReturned();
-    constexpr bool utc = true;
-    UserDataManager::SetLastTouchTime(TimeManager::GetCurrentTime(utc));
+    UserDataManager::SetLastTouchTime(TimeManager::GetCurrentTime(inUtc));
   });
 }
 

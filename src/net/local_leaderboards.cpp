@@ -23,7 +23,7 @@ int GetWeekStart(int week) {
 int GetWeekAt(int time) { return time < firstWeekStart ? 0 : (time - firstWeekStart) / TimeManager::Week + 1; }
 // Returns the latest rift week that the player has reached. Setting the device's clock back doesn't change this week.
 int GetLatestWeek() {
-  const int zoneOffset = TimeManager::GetCurrentTime(false) - TimeManager::GetCurrentTime(true);
+  const int zoneOffset = TimeManager::GetCurrentTime(inLocalTime) - TimeManager::GetCurrentTime(inUtc);
   return GetWeekAt((UserDataManager::GetLatestResetDay() + 1) * TimeManager::Day - 1 - zoneOffset);
 }
 double ToSecondsSince1970(int gameTime) {
@@ -66,7 +66,7 @@ bool HasUnclaimedResult() { return Rift().RiftPoint > 0 && Rift().WeekNo > 0 && 
 // Updates the week of the rift in the player's save, and returns it in the format of a server's response.
 std::string UpdateWeekAndMakeResponse() {
   constexpr int isRunning = 1, hasNotBegun = 3;  // values of RiftWeekRecord::weekState
-  const int now = TimeManager::GetCurrentTime(true);
+  const int now = TimeManager::GetCurrentTime(inUtc);
   if (now == 0) return "0";  // the clock isn't set
   UserRiftData& rift = Rift();
   const bool hasPoints = rift.RiftPoint > 0;
@@ -96,7 +96,7 @@ std::string RespondToSubmittedScore(int weekOfScore, const BigInteger& score) {
   // `weekOfScore` is the week in which the player won the points. It may be over by now. If it is 0, the week is
   // unknown, and its end can't be checked.
   const bool isWeekOver = weekOfScore > 0 && (weekOfScore <= rift.EndedWeekNo ||
-                                              TimeManager::GetCurrentTime(true) >= GetWeekStart(weekOfScore + 1));
+                                              TimeManager::GetCurrentTime(inUtc) >= GetWeekStart(weekOfScore + 1));
   if (weekOfScore != rift.WeekNo || isWeekOver) return weekIsOverCode;
   const BigInteger totalScore = rift.RiftPoint + score;
   return MakeScoreResponse(EstimateRiftRank(totalScore), totalScore);

@@ -108,7 +108,7 @@ void NorvaneServiceInfo::CheckRemoveData() {
 std::vector<MailRewardInfoData> NorvaneServiceInfo::GetUnclaimedMails() {
   std::vector<MailRewardInfoData> unclaimedMails;
   if (!IsInstance()) return unclaimedMails;
-  const int now = TimeManager::GetCurrentTime(true);
+  const int now = TimeManager::GetCurrentTime(inUtc);
   for (const auto& [type, mails] : Instance()->MailDictionary)
     for (const auto& [rewardIndex, mail] : mails) {
       const bool hasExpired = TimeManager::GetTimeFromDateTime(mail.EndTime) < now;

@@ -171,7 +171,7 @@ void RaiseTowerLevel(const BigInteger& clearedFloors) {
 }
 }  // namespace
 
-int RiftRankState::GetRemainTime() const { return endTime - TimeManager::GetCurrentTime(true); }
+int RiftRankState::GetRemainTime() const { return endTime - TimeManager::GetCurrentTime(inUtc); }
 
 // ---- requests ----
 
@@ -252,7 +252,7 @@ void RankDataManager::RequestAndApplyRiftWeek(int weekNo, std::function<void(Out
       // If the server hasn't responded and the week that the game knows is still running, the game keeps this week. In
       // all other cases, the game requests the week again after a minute.
       const bool keepsKnownWeek = !response.IsValid() && currentState.IsOpen() && currentState.weekNo == Rift().WeekNo;
-      if (!keepsKnownWeek) currentState = {.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute};
+      if (!keepsKnownWeek) currentState = {.endTime = TimeManager::GetCurrentTime(inUtc) + TimeManager::Minute};
       riftStateUpdateNotification.Emit();
       UserScheduleManager::ActiveRiftRankingReset();
     }
@@ -270,7 +270,7 @@ void RankDataManager::ApplyRiftWeek(const RiftRankState& week) {
   currentState = week;
   // If this week has already ended on the game clock, the game waits a minute, and then asks the server for the new
   // week.
-  if (week.GetRemainTime() < 0) currentState.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute;
+  if (week.GetRemainTime() < 0) currentState.endTime = TimeManager::GetCurrentTime(inUtc) + TimeManager::Minute;
   GrantClaimedRiftRewards(week);
   if (HasServer(Server::Rift)) MailRewardsOrQueueLocalPoints(week);
   UserRiftData& rift = Rift();

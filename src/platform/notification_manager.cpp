@@ -63,7 +63,7 @@ double GetLocalSeconds() {
 std::optional<int> GetDelaySeconds(const NotificationData& data) {
   const UserResourceData& resourceData = UserDataManager::UserResourceData;
   const GameConfigManager& config = *GameConfigManager::Instance();
-  const int now = TimeManager::GetCurrentTime(true);
+  const int now = TimeManager::GetCurrentTime(inUtc);
   switch (data.NotificationType) {
     case NotificationType::EnergyRefill: {
       const int missingEnergy =

@@ -199,7 +199,7 @@ LoadedSave UserDataSaveCloud::ReadSnapshot(const std::string& bytes) const {
 std::string UserDataSaveCloud::GetLastSaveTime() { return KeyValueStore::Get().GetText("DataSaveCloudTime"); }
 
 void UserDataSaveCloud::StoreSaveTimeAndLevel(const UserDataServer& snapshotData) {
-  KeyValueStore::Get().SetText("DataSaveCloudTime", FormatDateTime(TimeManager::GetCurrentTime(false)));
+  KeyValueStore::Get().SetText("DataSaveCloudTime", FormatDateTime(TimeManager::GetCurrentTime(inLocalTime)));
   KeyValueStore::Get().SetInt("DataSaveCloudLevel", snapshotData.lv);
   KeyValueStore::Get().FlushInBackground();
 }
@@ -289,7 +289,7 @@ bool UserDataSaveCloud::CanUpload() {
 
 void UserDataSaveCloud::CheckSaveInterval(bool isLvUp, bool force) {
   const int64_t lastUploadTime = KeyValueStore::Get().GetInt("LastAutoSaveTime"),
-                now = TimeManager::GetCurrentTime(false);
+                now = TimeManager::GetCurrentTime(inLocalTime);
   const bool wasClockWrong = lastUploadTime > now;
   const bool isUploadDue = isLvUp || now - lastUploadTime >= TimeManager::Day || wasClockWrong;
   const bool areAutomaticUploadsOn = NorvaneServiceInfo::Instance()->GameDataSaveAuto;
@@ -345,7 +345,7 @@ Routine UserDataSaveCloud::Upload(UploadPurpose purpose, bool mustReplace, std::
 void UserDataSaveCloud::OnUploaded(bool isSuccess, const SaveSnapshot& snapshot) {
   constexpr int retryDelaySeconds = 600;
   const int secondsUntilNextUpload = isSuccess ? TimeManager::Day : retryDelaySeconds;
-  const int now = TimeManager::GetCurrentTime(false);
+  const int now = TimeManager::GetCurrentTime(inLocalTime);
   KeyValueStore::Get().SetInt("LastAutoSaveTime", now - TimeManager::Day + secondsUntilNextUpload);
   KeyValueStore::Get().FlushInBackground();
   if (!isSuccess) return;

@@ -114,7 +114,8 @@ std::optional<SpecialRecruitResult> RecruitSpecial(int cardCountMultiplier) {
 }
 
 bool IsSpecialRerollFree() {
-  return GetUsedSpecialRecruitCount() > 1 || TimeManager::GetCurrentTime(true) >= UserDataManager::SpecialRecruitTime();
+  return GetUsedSpecialRecruitCount() > 1 ||
+         TimeManager::GetCurrentTime(inUtc) >= UserDataManager::SpecialRecruitTime();
 }
 
 bool RerollSpecialRecruit() {

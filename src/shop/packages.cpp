@@ -162,7 +162,7 @@ int GetRemainingPurchases(const std::string& shopID) {
   if (!package || product == InAppProduct::None) return 0;
   const bool isTimedOffer = package->Period > 0;
   const int offerEndTime = UserDataManager::GetShopRefillTime(shopID);
-  if (isTimedOffer && offerEndTime <= TimeManager::GetCurrentTime(true)) return 0;
+  if (isTimedOffer && offerEndTime <= TimeManager::GetCurrentTime(inUtc)) return 0;
   const int lifetimePurchasesLeft = GetLifetimePurchasesLeft(*package);
   const bool hasItemsOwnedForever = !GetItemsOwnedForever(*package).empty();
   const int remainingUntilRestock = hasItemsOwnedForever

@@ -179,7 +179,7 @@ Purchase GrantProduct(const TableShopPriceData& product) {
 }
 
 int GetOfferCooldown(const std::string& shopID) {
-  return std::max(0, UserDataManager::GetShopRefillTime(shopID) - TimeManager::GetCurrentTime(true));
+  return std::max(0, UserDataManager::GetShopRefillTime(shopID) - TimeManager::GetCurrentTime(inUtc));
 }
 
 void BuyProduct(const std::string& shopID, std::function<void(const Purchase* purchase)> onFinished) {

@@ -38,7 +38,7 @@ constexpr DungeonOffer dungeonOffers[] = {
 UserShopData& Shop() { return UserDataManager::UserShopData; }
 UserResourceData& Resources() { return UserDataManager::UserResourceData; }
 const std::string& GetShopID(InAppProduct package) { return Table_Shop::Instance()->GetShopID(package); }
-int Now() { return TimeManager::GetCurrentTime(true); }
+int Now() { return TimeManager::GetCurrentTime(inUtc); }
 
 // ---- conditions ----
 

@@ -41,10 +41,10 @@ WallClock WallClock::MakeDeviceClock() {
   return {readUtc, readZoneOffset, readSteadyTime};
 }
 
-int TimeManager::GetCurrentTime(bool utc) {
+int TimeManager::GetCurrentTime(bool isUtc) {
   const TimeManager* manager = Instance();
   if (!manager) return 0;
-  const double deviceTime = manager->clock.getUtc() + (utc ? 0 : manager->clock.getZoneOffset());
+  const double deviceTime = manager->clock.getUtc() + (isUtc ? 0 : manager->clock.getZoneOffset());
   const double gameTime =
       deviceTime - gameClockEpoch + manager->secondsAddedByTester_ + manager->serverOffsetToDeviceClock_;
   return int(std::clamp<double>(gameTime, 0, maxTime));
@@ -52,8 +52,8 @@ int TimeManager::GetCurrentTime(bool utc) {
 
 int TimeManager::GetZoneOffset() { return Instance() ? int(Instance()->clock.getZoneOffset()) : 0; }
 
-int TimeManager::GetNextDayofWeek(int dayOfWeek, bool utc) {
-  const int now = GetCurrentTime(utc), currentDay = now / Day;
+int TimeManager::GetNextDayofWeek(int dayOfWeek, bool isUtc) {
+  const int now = GetCurrentTime(isUtc), currentDay = now / Day;
   const int currentWeekday = (gameClockEpochWeekday + currentDay) % 7;
   const int daysUntilWeekday = (dayOfWeek + 7 - currentWeekday) % 7;
   const int weekdayStart = (currentDay + daysUntilWeekday) * Day;

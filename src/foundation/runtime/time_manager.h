@@ -3,12 +3,15 @@
 // clock stops one year before the int range ends, so that times can be added without overflow. If the device's clock
 // shows a time before 2019, the game clock shows 0.
 //
-// If `utc` is true, a function uses UTC, which doesn't depend on the time zone. Use UTC for deadlines. If `utc` is
-// false, the function uses the device's local time. Use local time for days, and for times that players read.
+// Functions with the parameter `isUtc` take one of these values:
+//   inUtc         for deadlines, because UTC doesn't depend on the time zone
+//   inLocalTime   for days, and for times that players read
 #pragma once
 
 #include "foundation/runtime/singleton.h"
 #include "foundation/values/date_time.h"
+
+inline constexpr bool inUtc = true, inLocalTime = false;
 
 // The clocks that TimeManager reads. Tests replace them.
 struct WallClock {
@@ -27,12 +30,12 @@ class TimeManager : public SceneSingleton<TimeManager> {
 
   WallClock clock = WallClock::makeClock();
 
-  static int GetCurrentTime(bool utc);
+  static int GetCurrentTime(bool isUtc);
   static int GetZoneOffset();  // the seconds by which local time is ahead of UTC
-  static int GetCurrentDay(bool utc) { return GetCurrentTime(utc) / Day; }
-  static int GetTimeUntilNextDay(bool utc) { return Day - GetCurrentTime(utc) % Day; }
-  static int GetNextDayofWeek(int dayOfWeek, bool utc);  // when this weekday begins next; Sunday is 0
-  static int GetTimeFromDateTime(const DateTime& date);  // both conversions ignore time zones
+  static int GetCurrentDay(bool isUtc) { return GetCurrentTime(isUtc) / Day; }
+  static int GetTimeUntilNextDay(bool isUtc) { return Day - GetCurrentTime(isUtc) % Day; }
+  static int GetNextDayofWeek(int dayOfWeek, bool isUtc);  // when this weekday begins next; Sunday is 0
+  static int GetTimeFromDateTime(const DateTime& date);    // both conversions ignore time zones
   static DateTime GetTimeToDateTime(int time);
 
   void SetServerTime(double milliseconds);  // since 1970-01-01 00:00 UTC; a time that can't be right is ignored

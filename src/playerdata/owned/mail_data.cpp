@@ -16,11 +16,11 @@ constexpr int secondsPerDay = TimeManager::Day;
 constexpr int mailLifetimeDays = 28, energyMailLifetimeDays = 14;
 constexpr size_t maxExpiredMails = 50, maxRememberedDailyMails = 60;
 
-int LocalNow() { return TimeManager::GetCurrentTime(false); }
+int LocalNow() { return TimeManager::GetCurrentTime(inLocalTime); }
 
 // Converts a local time to a date in UTC.
 DateTime ToUtcDateTime(int localTime) {
-  const int utcNow = TimeManager::GetCurrentTime(true);
+  const int utcNow = TimeManager::GetCurrentTime(inUtc);
   const int utcTime = localTime + utcNow - LocalNow();
   DateTime date = TimeManager::GetTimeToDateTime(utcTime);
   date.isUtc = true;

@@ -17,8 +17,8 @@
 #include "tables/stage.h"
 
 namespace {
-int UtcNow() { return TimeManager::GetCurrentTime(true); }
-int LocalNow() { return TimeManager::GetCurrentTime(false); }
+int UtcNow() { return TimeManager::GetCurrentTime(inUtc); }
+int LocalNow() { return TimeManager::GetCurrentTime(inLocalTime); }
 }  // namespace
 
 void UserData::Initialize() { Name = Function::GetRandomUserName(); }
@@ -63,7 +63,7 @@ void UserData::AfterLoad() {
 
 void UserTimeData::Initialize() {
   IsUtc = true;
-  FirstLoginDay = TimeManager::GetCurrentDay(false);
+  FirstLoginDay = TimeManager::GetCurrentDay(inLocalTime);
   LastOfflineTime = LocalNow();
   LastTouchTime = UtcNow();
   HeroStoneChangeTime = UtcNow();

@@ -33,8 +33,8 @@ int GetHighestClearedStage(const UserData& data, int chapter) {
 
 const std::string crystalJarCooldownID = "CrystalJar";  // the key of the crystal jar in ShopRefillDays
 
-int UtcNow() { return TimeManager::GetCurrentTime(true); }
-int Today() { return TimeManager::GetCurrentDay(false); }
+int UtcNow() { return TimeManager::GetCurrentTime(inUtc); }
+int Today() { return TimeManager::GetCurrentDay(inLocalTime); }
 
 // Whether the clock was set back by more than one day. Time zones can cause a difference of one day.
 bool WasClockSetBack() { return UserDataManager::GetLatestResetDay() > Today() + 1; }

@@ -62,7 +62,7 @@ void UserAchievementData::AfterLoad() {
         {.Title = Translate("Mail_Title_ChapterAchieveReward_01"),
          .Desc = FormatText(Translate("Mail_Desc_ChapterAchieveReward_01")),
          .RewardList = {{MailItemType::Currency, int(CurrencyType::HeroPiece_Legend), claimedCount}}},
-        TimeManager::GetCurrentTime(false) + TimeManager::Month);
+        TimeManager::GetCurrentTime(inLocalTime) + TimeManager::Month);
   }
   Save(soon);
 }
@@ -182,7 +182,7 @@ bool UserAchievementData::IsPendingChapterReward(int chapter) const {
 void UserDailyQuestData::ResetDailyQuest(const std::vector<int>& idList) {
   UserDataManager::UserResourceData.ResetCurrency(CurrencyType::DailyQuestPoint);
   Active = true;
-  Day = TimeManager::GetCurrentDay(false);
+  Day = TimeManager::GetCurrentDay(inLocalTime);
   IDList = idList;
   QuestClearList.clear();
   QuestClaimedList.clear();

@@ -29,7 +29,7 @@ bool IsCountedInStats(CurrencyType type) {
   return type == Gold || type == Gem || type == Energy || type == Crystal || type == HeroTicket_Crystal;
 }
 
-int UtcNow() { return TimeManager::GetCurrentTime(true); }
+int UtcNow() { return TimeManager::GetCurrentTime(inUtc); }
 
 // Subtracts as much of `remainingAmountToDeduct` as possible from `balance`, and lowers `remainingAmountToDeduct` by
 // this amount. Returns whether `balance` is now empty.

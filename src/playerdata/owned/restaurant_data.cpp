@@ -14,7 +14,7 @@
 #include "playerdata/saving/game_callbacks.h"
 
 namespace {
-int LocalNow() { return TimeManager::GetCurrentTime(false); }
+int LocalNow() { return TimeManager::GetCurrentTime(inLocalTime); }
 }  // namespace
 
 void UserRestaurantData::Initialize() {
@@ -119,7 +119,7 @@ int UserRestaurantData::GetOfflineSeconds() const {
   return int(std::clamp<int64_t>(LocalNow() - GetLastManageTime(), 0, INT32_MAX));
 }
 bool UserRestaurantData::IsRestaurantSpeedUp() const {
-  return UserDataManager::RestaurantSpeedUpEndTime() >= TimeManager::GetCurrentTime(true);
+  return UserDataManager::RestaurantSpeedUpEndTime() >= TimeManager::GetCurrentTime(inUtc);
 }
 
 void UserRestaurantData::AddRestaurantTime(float seconds) {

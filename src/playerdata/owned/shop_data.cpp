@@ -36,7 +36,7 @@
 namespace {
 const Table_Shop& ShopTable() { return *Table_Shop::Instance(); }
 const GameConfigManager& Config() { return *GameConfigManager::Instance(); }
-int UtcNow() { return TimeManager::GetCurrentTime(true); }
+int UtcNow() { return TimeManager::GetCurrentTime(inUtc); }
 
 void UploadSaveAtOnce() {
   constexpr bool isLevelUp = false, isForced = true;
@@ -82,7 +82,7 @@ void UserShopData::AddPityCountForOldTickets() {
     const LocalMailRewardInfo mail{.Title = Translate("Mail_Title_SuperHeroContest_01"),
                                    .Desc = FormatText(Translate("Mail_Desc_SuperHeroContest_01"))};
     constexpr int mailLifetimeDays = 14;
-    const int localEndTime = TimeManager::GetCurrentTime(false) + mailLifetimeDays * TimeManager::Day;
+    const int localEndTime = TimeManager::GetCurrentTime(inLocalTime) + mailLifetimeDays * TimeManager::Day;
     UserDataManager::UserMailData.AddLocalRewardInfo(mail, localEndTime);
   }
   Save(soon);

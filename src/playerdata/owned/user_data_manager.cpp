@@ -249,7 +249,7 @@ void UserDataManager::OnPaused(bool isInBackground) {
 }
 
 void UserDataManager::OnQuitting() {
-  if (!isPaused_ && !Session::Current().IsLoading) SetLastOfflineTime(TimeManager::GetCurrentTime(false));
+  if (!isPaused_ && !Session::Current().IsLoading) SetLastOfflineTime(TimeManager::GetCurrentTime(inLocalTime));
   if (isSavingEnabled_ || std::exchange(isImmediateSavePending_, false)) WriteChangedPartsToStore(notAsBackup);
   KeyValueStore::Get().FlushAndWait();
   if (!isPaused_) GameCallbacks::Get().OnGameLeft();

@@ -20,7 +20,7 @@ COMPONENT(UserScheduleManager)
 namespace {
 using enum SchedulerType;
 
-int UtcNow() { return TimeManager::GetCurrentTime(true); }
+int UtcNow() { return TimeManager::GetCurrentTime(inUtc); }
 const GameConfigManager& Config() { return *GameConfigManager::Instance(); }
 
 // Returns the seconds until `endTime`. If more than `maxSeconds` remain, the clock was set back. In this case, changes
@@ -169,7 +169,7 @@ void UserScheduleManager::Tick(SchedulerType type) {
 
 void UserScheduleManager::TickDailyReset() {
   Scheduler& scheduler = Get(DailyReset);
-  scheduler.TimerInt.Emit(TimeManager::GetTimeUntilNextDay(false));
+  scheduler.TimerInt.Emit(TimeManager::GetTimeUntilNextDay(inLocalTime));
   const bool isNewDay = UserDataManager::DailyReset();
   if (!isNewDay) return;
   scheduler.TimerEnd.Emit();

@@ -18,7 +18,7 @@ void SendRiftRewardMail(const RewardLists& rewards, int weekNo, int rank) {
     for (const BigInteger& amountOrID : amountsOrIDs)
       mail.RewardList.push_back({.RewardNo = int(type), .RewardAmount = amountOrID.ToInt()});
   constexpr int mailLifetimeDays = 14;
-  const int localEndTime = TimeManager::GetCurrentTime(false) + mailLifetimeDays * TimeManager::Day;
+  const int localEndTime = TimeManager::GetCurrentTime(inLocalTime) + mailLifetimeDays * TimeManager::Day;
   UserDataManager::UserMailData.AddLocalRewardInfo(mail, localEndTime);
 }
 }  // namespace

@@ -6,7 +6,7 @@
 #include "tables/game_config_manager.h"
 
 void SpeedUpRestaurant() {
-  const int utcNow = TimeManager::GetCurrentTime(true);
+  const int utcNow = TimeManager::GetCurrentTime(inUtc);
   UserDataManager::SetRestaurantSpeedUpEndTime(utcNow + GameConfigManager::Instance()->RestaurantSpeedUpTime);
   UserScheduleManager::ActiveRestaurantSpeedUp();
 }

@@ -7,8 +7,6 @@
 
 COMPONENT(UITimeLeft)
 
-constexpr bool utc = true;
-
 std::string FormatTimeLeft(int seconds, std::string_view format) {
   seconds = std::max(seconds, 0);
   int day = 0, hour = 0, min = 0, sec = 0;
@@ -43,13 +41,13 @@ void UITimeLeft::CountDownTo(int endTime) {
 }
 
 void UITimeLeft::UpdateText() {
-  shownSeconds_ = std::max(endTime_ - TimeManager::GetCurrentTime(utc), 0);
+  shownSeconds_ = std::max(endTime_ - TimeManager::GetCurrentTime(inUtc), 0);
   if (Label* label = Owner().Get<Label>()) label->SetText(FormatTimeLeft(shownSeconds_, format));
 }
 
 void UITimeLeft::OnUpdate(float) {
   if (!isCountingDown_) return;
-  const int secondsLeft = endTime_ - TimeManager::GetCurrentTime(utc);
+  const int secondsLeft = endTime_ - TimeManager::GetCurrentTime(inUtc);
   if (secondsLeft != shownSeconds_) UpdateText();
   if (secondsLeft > 0) return;
   isCountingDown_ = false;  // must be set before Emit, because a listener may start the next countdown

@@ -35,9 +35,9 @@ void UIPopup_GameData::UpdateUI() {
 
 void UIPopup_GameData::SetSaveTimeText() {
   const std::optional<DateTime> saveTime = DateTime::Parse(UserDataSaveCloud::GetLastSaveTime());
-  constexpr bool utc = true;
   const int secondsSinceSave =
-      saveTime ? TimeManager::GetCurrentTime(!utc) - TimeManager::GetTimeFromDateTime(*saveTime) : saveCooldownSeconds;
+      saveTime ? TimeManager::GetCurrentTime(inLocalTime) - TimeManager::GetTimeFromDateTime(*saveTime)
+               : saveCooldownSeconds;
   const bool wasClockSetBack = secondsSinceSave < 0;
   const bool isCoolingDown = !wasClockSetBack && secondsSinceSave < saveCooldownSeconds;
   buttonSave->SetActive(!isCoolingDown);

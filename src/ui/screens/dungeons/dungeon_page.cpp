@@ -157,9 +157,8 @@ void UIOutGame_MenuPage_Dungeon::SetPage(::MenuType focusedMenu) {
 }
 
 void UIOutGame_MenuPage_Dungeon::Refresh() {
-  constexpr bool utc = true, localTime = false;
-  const int secondsUntilMidnight = TimeManager::GetTimeUntilNextDay(localTime);
-  txt_ResetTimer->CountDownTo(TimeManager::GetCurrentTime(utc) + secondsUntilMidnight);
+  const int secondsUntilMidnight = TimeManager::GetTimeUntilNextDay(inLocalTime);
+  txt_ResetTimer->CountDownTo(TimeManager::GetCurrentTime(inUtc) + secondsUntilMidnight);
   for (UIOutGame_MenuPage_Dungeon_Item* item : items_) item->Refresh();
 }
 

@@ -93,8 +93,7 @@ void UIPopup_RiftWorldRank::OnEnter() {
   const RiftRankState& riftState = GetRankManager().currentState;
   if (!riftState.IsOpen()) return ForceClose();
   Ribbon->SetText(FormatText(Translate("Title_Rift_RankInfo"), Translate("Title_Dungeon_Rift"), riftState.weekNo));
-  constexpr bool utc = true;
-  textRemainTime->CountDownTo(TimeManager::GetCurrentTime(utc) + riftState.GetRemainTime());
+  textRemainTime->CountDownTo(TimeManager::GetCurrentTime(inUtc) + riftState.GetRemainTime());
   ShowLoading();
   const Handle<UIPopup_RiftWorldRank> self = this;
   GetRankManager().RequestRiftGetRankListPage(firstPageNo, [self](RankList rankList) {

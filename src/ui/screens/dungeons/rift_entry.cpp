@@ -74,8 +74,7 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::SetRiftState() {
   go_Loading->SetActive(isWeekUnknown || (hasUnclaimedResult && GetRankManager().IsClaimingRiftReward()));
   if (isWeekUnknown) return StartLoadingTimeout();
 
-  constexpr bool utc = true;
-  const int endTime = TimeManager::GetCurrentTime(utc) + riftState.GetRemainTime();
+  const int endTime = TimeManager::GetCurrentTime(inUtc) + riftState.GetRemainTime();
   txt_State->SetText(hasUnclaimedResult ? GetWeekText("Title_Rift_EndEvent", riftState.prevWeekNo)
                      : riftState.weekState == calculatingRanks ? GetWeekText("Title_Rift_EndEvent", riftState.weekNo)
                                                                : GetWeekText("Desc_Rift_Season", riftState.weekNo));

@@ -99,8 +99,7 @@ void UIPopup_SpicyRift::OnEnter() {
   const RiftRankState& riftState = GetRankManager().currentState;
   if (!riftState.IsOpen()) return ForceClose();
   Ribbon->SetText(FormatText(Translate("Desc_Rift_Season"), Translate("Title_Dungeon_Rift"), riftState.weekNo));
-  constexpr bool utc = true;
-  m_txt_Timer->CountDownTo(TimeManager::GetCurrentTime(utc) + riftState.GetRemainTime());
+  m_txt_Timer->CountDownTo(TimeManager::GetCurrentTime(inUtc) + riftState.GetRemainTime());
   for (UICost* price : Price) price->ShowDungeonTicketsOrAdverts(riftDungeon);
   RefreshMyInfos();
   SelectStone(noStone);

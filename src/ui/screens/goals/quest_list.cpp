@@ -65,10 +65,9 @@ void UIPopup_QuestList_DailyQuest::Initialize(int pageNo, std::function<void(int
   for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
     pointsForLastChest_ = std::max(pointsForLastChest_, row.PointCount);
   dailyQuestGauge->Initialize(emptyGauge, fullGauge);
-  constexpr bool utc = true, localTime = false;
   const bool isDayOver = !GetDailyQuests().Active;
-  const int secondsLeft = isDayOver ? 0 : TimeManager::GetTimeUntilNextDay(localTime);
-  txt_ResetTime->CountDownTo(TimeManager::GetCurrentTime(utc) + secondsLeft);
+  const int secondsLeft = isDayOver ? 0 : TimeManager::GetTimeUntilNextDay(inLocalTime);
+  txt_ResetTime->CountDownTo(TimeManager::GetCurrentTime(inUtc) + secondsLeft);
   const auto claimAllQuests = [](int tappedQuestID, Vec2 startPosition, const std::function<void()>& onClaimed) {
     if (!Claims::ClaimDailyQuest(tappedQuestID, startPosition)) return false;
     for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest)

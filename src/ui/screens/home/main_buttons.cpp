@@ -295,9 +295,8 @@ void UIOutGame_MenuPage_Main_Button_Rift::OnClick_Button() {
 void UIOutGame_MenuPage_Main_Button_SpeedUp::OnEnter() {
   const bool isSpeedUpRunning = UserDataManager::UserRestaurantData.IsRestaurantSpeedUp();
   RefreshRestaurantSpeedUp(isSpeedUpRunning);
-  constexpr bool utc = true;
   if (isSpeedUpRunning)
-    RefreshRestaurantTime(UserDataManager::RestaurantSpeedUpEndTime() - TimeManager::GetCurrentTime(utc));
+    RefreshRestaurantTime(UserDataManager::RestaurantSpeedUpEndTime() - TimeManager::GetCurrentTime(inUtc));
   Scheduler& timer = UserScheduleManager::Get(SchedulerType::RestaurantSpeedUp);
   activeSubscriptions_.push_back(
       timer.TimerActivator.Listen([this](bool active) { RefreshRestaurantSpeedUp(active); }));

@@ -62,14 +62,13 @@ void UIOutGame_Status::OnEnter() {
   activeSubscriptions_.push_back(PlayerDataChanged(PlayerTopic::Exp).Listen([this] { RefreshExp(); }));
   RefreshProfile();
 
-  constexpr bool utc = true;
   Scheduler& refillTimer = UserScheduleManager::Get(SchedulerType::EnergyRefill);
   activeSubscriptions_.push_back(
       refillTimer.TimerActivator.Listen([this](bool active) { SetEnergyRefillTimer(active); }));
   activeSubscriptions_.push_back(
       refillTimer.TimerInt.Listen([this](int seconds) { SetEnergyRefillTimerText(seconds); }));
   SetEnergyRefillTimerText(UserDataManager::EnergyRefillTime() + GameConfigManager::Instance()->EnergyRefillTime -
-                           TimeManager::GetCurrentTime(utc));
+                           TimeManager::GetCurrentTime(inUtc));
   SetEnergyRefillTimer(resources.GetCurrency(CurrencyType::Energy) < resources.GetCurrency(CurrencyType::EnergyMax));
 }
 

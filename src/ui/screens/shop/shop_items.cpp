@@ -46,10 +46,7 @@ using enum CurrencyType;
 
 namespace {
 const Table_Shop& ShopTable() { return *Table_Shop::Instance(); }
-int GetCurrentTimestamp() {
-  constexpr bool utc = true;
-  return TimeManager::GetCurrentTime(utc);
-}
+int GetCurrentTimestamp() { return TimeManager::GetCurrentTime(inUtc); }
 
 // If the reward is a fully awakened hero, returns the type of soul stone that the player gets instead. Otherwise
 // returns None.
@@ -296,8 +293,7 @@ void UIItem_Shop_SlotItem_DailyShop::OnClick_Buy() { BuyDailyOffer(ShopItemNo); 
 void UIItem_Shop_DailySecretShop::Refresh() {
   const GameConfigManager& config = *GameConfigManager::Instance();
   const UserShopData& shop = UserDataManager::UserShopData;
-  constexpr bool utc = false;
-  const int secondsUntilMidnight = TimeManager::GetTimeUntilNextDay(utc);
+  const int secondsUntilMidnight = TimeManager::GetTimeUntilNextDay(inLocalTime);
   txt_ResetTimer->CountDownTo(GetCurrentTimestamp() + secondsUntilMidnight);
   txt_ResetCount_Ads->SetText(FormatText("{0}/{1}", shop.ResetCount_Ads, config.DailyShopResetCount_Ads));
   txt_ResetCount_Currency->SetText(
