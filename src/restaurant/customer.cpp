@@ -10,7 +10,6 @@
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/relic_manager.h"
 #include "playerdata/owned/resource_data.h"
-#include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "restaurant/facility.h"
 #include "restaurant/out_game_stage.h"
@@ -139,22 +138,15 @@ void CustomerController::Pay() {
   const CurrencyType ingredient = Function::GetIngredient(SelectedFoodID);
   SetCustomerState(MoveToEntrance);
   UserResourceData& resourceData = UserDataManager::UserResourceData;
-  const auto rollRelicAbility = [](UpgradeAbilityType ability) {
-    const float probability = RelicManager::GetRelicAbility(ability) / 100;
-    return GetRandom().Float() < probability;
-  };
-  const bool needsNoIngredient = rollRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree);
+  const float freeDishProbability = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100;
+  const bool needsNoIngredient = GetRandom().Float() < freeDishProbability;
   if (!needsNoIngredient && resourceData.GetCurrency(ingredient) > 0)
     resourceData.UseCurrency(ingredient, 1, "Og_Eat");
   else if (!needsNoIngredient)
     Log("{} was used up before its dish was eaten", Name(ingredient));
-  const bool paysTwice = rollRelicAbility(UpgradeAbilityType::OG_Customer_DoublePay);
-  const BigInteger payment = OutGameCustomerController::GetRandomlyRoundedPayment(SelectedFoodID, paysTwice ? 2 : 1);
-  UserDataManager::UserRestaurantData.AddTableGold(seat.Facility->facilityNo, payment);
-  seat.Facility->AddTip();
+  stage.Customer.SellDishes(*seat.Facility, SelectedFoodID, 1);
   stage.IngredientStock.RemovePreoccupation(ingredient);
   SoundManager::ActiveSound(SoundType::OutGame_EarnGold);
-  stage.ReportSalesToQuests(SelectedFoodID, 1, payment);
   seat.SetTableFood(CurrencyType::None);
 }
 

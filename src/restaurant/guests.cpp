@@ -6,6 +6,7 @@
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/game_random.h"
 #include "foundation/values/numbers.h"
+#include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/relic_manager.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/restaurant_data.h"
@@ -169,7 +170,6 @@ void OutGameCustomerController::SellDishesForAbsence() {
     if (randomEntry.remaining == 0) std::erase(candidates, &randomEntry);
   }
 
-  const float doublePayProbability = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_DoublePay) / 100;
   for (Stock& entry : stock) {
     const CurrencyType food = Function::GetFood(entry.ingredient);
     const int64_t dishesPerTable = entry.soldDishes / int64_t(tables.size()),
@@ -178,18 +178,26 @@ void OutGameCustomerController::SellDishesForAbsence() {
     for (size_t i = 0; i < tables.size(); ++i) {
       const int64_t count = dishesPerTable + (i == remainderTable ? remainder : 0);
       if (count == 0) continue;
-      const BigInteger gold =
-          GetRandomlyRoundedPayment(food, count + RoundRandomly(doublePayProbability * double(count)));
       const int64_t freeCount = std::min(count, entry.freeDishes);
       entry.freeDishes -= freeCount;
       if (count > freeCount) resourceData.UseCurrency(entry.ingredient, count - freeCount, "Og_Food");
-      restaurantData.AddTableGold(tables[i]->facilityNo, gold);
-      tables[i]->AddTip();
-      stage_->ReportSalesToQuests(food, int(count), gold);
+      SellDishes(*tables[i], food, count);
       stage_->OfflineSales += int(count);
     }
   }
   restaurantData.SetLastManageTime();
+}
+
+void OutGameCustomerController::SellDishes(FacilityObject& table, CurrencyType food, int64_t dishCount) {
+  const float doublePayProbability = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_DoublePay) / 100;
+  const int64_t doublePayCount = RoundRandomly(doublePayProbability * double(dishCount));
+  const BigInteger payment = GetRandomlyRoundedPayment(food, dishCount + doublePayCount);
+  UserDataManager::UserRestaurantData.AddTableGold(table.facilityNo, payment);
+  table.AddTip();
+  const TableFoodData* foodData = Table_Food::Instance()->GetFoodData(food);
+  if (foodData) QuestManager::SendUserEventAction(UserEventType::SellDish, dishCount, foodData->Chapter);
+  QuestManager::SendUserEventAction(UserEventType::FoodRevenue, payment);
+  QuestManager::SendUserEventAction(UserEventType::RestaurantRevenue, payment);
 }
 
 BigInteger OutGameCustomerController::GetRandomlyRoundedPayment(CurrencyType food, int64_t dishCount) {

@@ -9,7 +9,6 @@
 #include "foundation/values/text_format.h"
 #include "media/input_manager.h"
 #include "media/positions.h"
-#include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/restaurant_data.h"
@@ -72,13 +71,6 @@ void OutGameStage::Clear() {
   Customer.Clear();
   Staff.Clear();
   IngredientStock.Clear();
-}
-
-void OutGameStage::ReportSalesToQuests(CurrencyType food, int dishCount, const BigInteger& gold) const {
-  const TableFoodData* foodData = Table_Food::Instance()->GetFoodData(food);
-  if (foodData) QuestManager::SendUserEventAction(UserEventType::SellDish, dishCount, foodData->Chapter);
-  QuestManager::SendUserEventAction(UserEventType::FoodRevenue, gold);
-  QuestManager::SendUserEventAction(UserEventType::RestaurantRevenue, gold);
 }
 
 void OutGameStage::OnUpdate(float seconds) {

@@ -81,6 +81,9 @@ class OutGameCustomerController {
   std::vector<CustomerController*> OpenRestaurant(bool newOpen);
   // Called in each frame. If the player was away, sells the dishes that guests have eaten meanwhile.
   void Update();
+  // Puts the payment for `dishCount` dishes on the table, and reports the sale to quests. The caller must use up the
+  // ingredients.
+  void SellDishes(FacilityObject& table, CurrencyType food, int64_t dishCount);
   // Returns how much gold guests pay for `dishCount` dishes. A price such as 2.3 is randomly rounded to 2 or 3.
   static BigInteger GetRandomlyRoundedPayment(CurrencyType food, int64_t dishCount);
 
@@ -136,7 +139,6 @@ class OutGameStage : public SceneSingleton<OutGameStage> {
   // Zooms the camera so that the menus don't cover the restaurant. The parameters are y coordinates on the canvas.
   void FitCamera(float topMenuEdge, float bottomMenuEdge);
   float SpeedUp() const { return speedUp_; }  // the factor by which all guests and cooks are faster than usual
-  void ReportSalesToQuests(CurrencyType food, int dishCount, const BigInteger& gold) const;
 
   int RestaurantNo = 0;
   int OfflineSales = 0;  // number of dishes sold while the player was away; 0 after a cook has told him the number
