@@ -67,16 +67,19 @@ void MakeAvailableInShop(const TableShopPackageData& package) {
 }
 void MakeAvailableInShop(InAppProduct package) { Shop().RefillPackageCount(GetShopID(package)); }
 
+// The cooldown between two offers, and the cooldown until the same package is offered again.
+constexpr int offerCooldownSeconds = 15 * TimeManager::Minute, samePackageCooldownDays = 1;
+static_assert(offerCooldownSeconds <= TimeManager::Day && samePackageCooldownDays <= 1,
+              "GetMaxCooldownSeconds (user_schedule_manager.cpp) shortens longer cooldowns of offers to a day");
+
 // Keys under which the cooldowns of offers are saved in ShopRefillTime.
 const std::string offerCooldownKey = "Offer";
-constexpr int offerCooldownSeconds = 15 * 60;
-std::string DailyCooldownKey(const std::string& shopID) { return "Offer " + shopID; }
+std::string PackageCooldownKey(const std::string& shopID) { return "Offer " + shopID; }
 bool HasTimerExpired(const std::string& timerKey) { return UserDataManager::GetShopRefillTime(timerKey) <= Now(); }
 
 void ShowOffer(const std::string& shopID) {
   UserDataManager::SetShopRefillTime(offerCooldownKey, Now() + offerCooldownSeconds);
-  constexpr int cooldownDays = 1;
-  UserDataManager::SetRemainingCooldownDays(DailyCooldownKey(shopID), cooldownDays);
+  UserDataManager::SetRemainingCooldownDays(PackageCooldownKey(shopID), samePackageCooldownDays);
   UIPopup_PackageRecommend::Open(shopID);
 }
 
@@ -104,10 +107,10 @@ bool IsFree(InAppProduct package) {
   return row && row->PriceType == CurrencyType::Free;
 }
 bool IsCooldownOver(InAppProduct package) { return HasTimerExpired(offerCooldownKey) || IsFree(package); }
-// Offers the package, unless it was already offered today or the player has recently seen another offer.
+// Offers the package, unless the player has recently seen the same or another offer.
 bool OfferIfCooldownOver(InAppProduct package) {
-  const bool wasOfferedToday = !HasTimerExpired(DailyCooldownKey(GetShopID(package)));
-  return !wasOfferedToday && IsCooldownOver(package) && OfferIfBuyable(package);
+  const bool wasRecentlyOffered = !HasTimerExpired(PackageCooldownKey(GetShopID(package)));
+  return !wasRecentlyOffered && IsCooldownOver(package) && OfferIfBuyable(package);
 }
 
 void OfferAfterFirstDungeonBattle(StageType dungeon) {

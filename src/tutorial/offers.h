@@ -1,9 +1,9 @@
 // An offer is a popup (UIPopup_PackageRecommend) that shows a package to the player when he may need it. Each function
 // checks whether its package fits now, and then opens the popup. Offers never interrupt a tutorial.
 //
-// If the player lacks something that he needs at the moment, the offer always appears. Other offers are limited: the
-// same package appears at most once a day, and there are at least 15 minutes between two offers. Free packages needn't
-// wait for these 15 minutes.
+// If the player lacks something that he needs at the moment, the offer always appears. Other offers are limited: there
+// is a cooldown between two offers, and a longer one until the same package is offered again. Free packages needn't
+// wait for the first cooldown.
 //
 // Some packages are missing in the shop at first. They appear there as soon as their function finds that they fit, even
 // if the popup can't open yet.
