@@ -33,8 +33,9 @@ const std::vector<TutorialSetup>& TutorialSetup::All() {
       {Tutorial_Rift, 8, 15,
        [] {
          UserDataManager::UserRiftData.AddRiftStone(1);
-         RankDataManager::Instance()->currentState = {
-             .weekNo = 1, .weekState = 1, .endTime = TimeManager::GetCurrentTime(true) + TimeManager::Day};
+         RankDataManager::Instance()->currentState = {.weekNo = 1,
+                                                      .weekState = RiftWeekState::Running,
+                                                      .endTime = TimeManager::GetCurrentTime(true) + TimeManager::Day};
        }},
   };
   return all;

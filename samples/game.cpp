@@ -30,8 +30,9 @@ SAMPLE(GameLaterRift) {
   BuildSampleGame(world);
   UserDataManager::SetLevel(8);  // at this level, more buttons are visible around the rift's button
   RankDataManager& ranks = *RankDataManager::Instance();
-  ranks.currentState = {
-      .weekNo = 1, .weekState = 2, .endTime = TimeManager::GetCurrentTime(true) + 3 * TimeManager::Hour};
+  ranks.currentState = {.weekNo = 1,
+                        .weekState = RiftWeekState::Ranking,
+                        .endTime = TimeManager::GetCurrentTime(true) + 3 * TimeManager::Hour};
   ranks.riftStateUpdateNotification.Emit();
   ranks.riftNotification.Emit(RiftNotification::Finish);
 }

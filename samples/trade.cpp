@@ -25,10 +25,10 @@ void OpenExchange(World& world, int page) {
   BuildExchangeCustomer(world);
   UIPopup_ExchangeShop::Open()->SetPage(page);
 }
-void OpenJar(World& world, int amount, int boughtCount, int state) {
+void OpenJar(World& world, int amount, int lastBoughtStep, int state) {
   BuildSampleGame(world);
   UserDataManager::UserResourceData.CurrencyDictionary[CrystalJar] = BigInteger(amount);
-  UserDataManager::UserShopData.CrystalJar = boughtCount;
+  UserDataManager::UserShopData.CrystalJar = lastBoughtStep;
   UserDataManager::UserShopData.ActiveCrystalJarState = state;
   UserDataManager::SetCrystalJarTime(TimeManager::GetCurrentTime(true) + 2 * TimeManager::Day + 1000);
   UIPopup_CrystalStarJar::Open();
@@ -48,9 +48,9 @@ SAMPLE(ExchangeAwake) {  // all heroes are awakened, so the cards have another u
     UserDataManager::UserHeroData.HeroCardAwakeDictionary[hero] = 4;
   UIPopup_ExchangeShop::Open()->SetPage(2);
 }
-SAMPLE(JarBegun) { OpenJar(world, 12, 0, 1); }
-SAMPLE(JarHalf) { OpenJar(world, 60, 0, 1); }
-SAMPLE(JarFull) { OpenJar(world, 100, 1, 2); }
+SAMPLE(JarBegun) { OpenJar(world, 12, 0, UserShopData::jarIsFilling); }
+SAMPLE(JarHalf) { OpenJar(world, 60, 0, UserShopData::jarIsFilling); }
+SAMPLE(JarFull) { OpenJar(world, 100, halfJarStep, UserShopData::jarIsOnSale); }
 SAMPLE(UpdateNotice) {
   BuildSampleGame(world);
   UserHeroData& heroes = UserDataManager::UserHeroData;

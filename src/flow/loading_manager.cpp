@@ -6,6 +6,7 @@
 #include "media/sprite_manager.h"
 #include "tables/language.h"
 #include "tables/profile.h"
+#include "tables/skill.h"
 #include "ui/frame/closing_animation.h"
 
 COMPONENT(UILoading)
@@ -49,8 +50,7 @@ void UILoading_InGame::LoadingStart(float) {
   text->SetText("TIP : " + Translate(randomTip->Text));
   const bool isAboutHero = randomTip->Type == CurrencyType::Hero;
   if (isAboutHero) {
-    constexpr int shownMergeStep = 3;
-    image->SetPicture(SpriteManager::GetCharacterSprite(CharacterType(randomTip->ImgIndex), shownMergeStep));
+    image->SetPicture(SpriteManager::GetCharacterSprite(CharacterType(randomTip->ImgIndex), maxStep));
   } else if (!pictures.empty()) {
     const size_t pictureIndex = size_t(randomTip->ImgIndex);
     image->SetPicture(pictures[pictureIndex < pictures.size() ? pictureIndex : 0]);

@@ -19,8 +19,6 @@
 COMPONENT(SpriteManager)
 
 namespace {
-constexpr int portraitStep = -2;  // for GetCharacterSprite: selects the head of a hero
-
 bool HasPicture(const std::string& name) {
   const auto toLower = [](std::string text) {
     std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return char(std::tolower(c)); });
@@ -79,7 +77,7 @@ std::string SpriteManager::GetRankTrophyIcon(int rank) {
 std::string SpriteManager::GetCharacterSprite(CharacterType characterType, int step) {
   if (characterType == CharacterType::None) return "";
   const std::string firstStepPicture = "figure/" + Name(characterType);
-  if (step == portraitStep) return firstStepPicture + "#portrait";
+  if (step == int(HeroCrop::Head)) return firstStepPicture + "#portrait";
   const std::string higherStepPicture = firstStepPicture + "_" + std::to_string(step);
   return step > 1 && HasPicture(higherStepPicture) ? higherStepPicture : firstStepPicture;
 }
@@ -99,7 +97,7 @@ void SpriteManager::GetProfileSprite(const std::string& profileId, Image& imageT
   static const std::string figureName = "ProfileFigure", defaultPicture = "icon/Profile_Default";
   const CharacterType hero = GetProfileHero(profileId);
   const bool isAnimated = IsLegendHero(hero);
-  const std::string figureFile = isAnimated ? GetCharacterSprite(hero, 1) : "";
+  const std::string figureFile = isAnimated ? GetCharacterSprite(hero) : "";
   Object* animatedFigure = imageToChange.Owner().Find(figureName);
   if (animatedFigure && animatedFigure->Get<FigureImage>()->art != figureFile)
     animatedFigure->Destroy(), animatedFigure = nullptr;
@@ -114,7 +112,7 @@ void SpriteManager::GetProfileSprite(const std::string& profileId, Image& imageT
   }
   imageToChange.SetEnabled(!isAnimated);
 
-  if (hero != CharacterType::None) return imageToChange.SetPicture(GetCharacterSprite(hero, portraitStep));
+  if (hero != CharacterType::None) return imageToChange.SetPicture(GetCharacterSprite(hero, int(HeroCrop::Head)));
   const std::string iconName = Table_Profile::Instance() ? Table_Profile::Instance()->GetProfileVaule(profileId) : "";
   imageToChange.SetPicture(iconName.empty() ? defaultPicture : GetPictureOrDefault("icon/" + iconName, defaultPicture));
 }

@@ -29,6 +29,10 @@
 class Image;
 class Label;
 
+// The part of a hero that is visible.
+#define HERO_CROPS(X) X(Whole, -1) X(Head, -2) X(Shop, -3) X(NewHero, -4)
+ENUM(HeroCrop, int, HERO_CROPS)
+
 class SpriteManager : public SceneSingleton<SpriteManager> {
  public:
   // ---- names of pictures; "" if the id has none ----
@@ -43,8 +47,8 @@ class SpriteManager : public SceneSingleton<SpriteManager> {
   static std::string GetDebuffSprite(DebuffType type);
   static std::string GetRankTrophyIcon(int rank);
   static std::string GetBoxRewardImage(const std::string& name) { return name.empty() ? "" : "icon/" + name; }
-  // Returns the picture of a hero at step 1, 2 or 3. If `step` is -2, returns the picture of his head.
-  static std::string GetCharacterSprite(CharacterType characterType, int step);
+  // Returns the picture of a hero at step 1, 2 or 3. `step` can also be the number of a HeroCrop.
+  static std::string GetCharacterSprite(CharacterType characterType, int step = 1);
   // Returns the picture of a monster's head. The monster of the stone dungeon looks different for each hero stone.
   static std::string GetPortraitSprite(MonsterType monsterType, CurrencyType selectedStone = CurrencyType::None);
   // Returns the name of the animated figure of a restaurant guest.

@@ -65,7 +65,6 @@ bool HasUnclaimedResult() { return Rift().RiftPoint > 0 && Rift().WeekNo > 0 && 
 
 // Updates the week of the rift in the player's save, and returns it in the format of a server's response.
 std::string UpdateWeekAndMakeResponse() {
-  constexpr int isRunning = 1, hasNotBegun = 3;  // values of RiftWeekRecord::weekState
   const int now = TimeManager::GetCurrentTime(inUtc);
   if (now == 0) return "0";  // the clock isn't set
   UserRiftData& rift = Rift();
@@ -74,9 +73,9 @@ std::string UpdateWeekAndMakeResponse() {
   UserScheduleManager::ActiveDailyReset();  // also detects that a wrong clock has been corrected
   rift.ReopenWeeksFrom(std::max({calendarWeek, GetLatestWeek(), 1}));
   if (hasPoints && rift.WeekNo > 0 && rift.WeekNo < calendarWeek) rift.EndWeek();
-  RiftWeekRecord record{.weekNo = std::max(calendarWeek, rift.EndedWeekNo + 1), .weekState = isRunning};
+  RiftWeekRecord record{.weekNo = std::max(calendarWeek, rift.EndedWeekNo + 1), .weekState = RiftWeekState::Running};
   const bool isBeforeFirstWeek = calendarWeek == 0 && record.weekNo == 1;
-  if (isBeforeFirstWeek) record.weekState = hasNotBegun;
+  if (isBeforeFirstWeek) record.weekState = RiftWeekState::Pause;
   const int nextWeekNo = isBeforeFirstWeek ? record.weekNo : record.weekNo + 1;
   record.endTime = ToSecondsSince1970(GetWeekStart(nextWeekNo));
   if (HasUnclaimedResult()) {

@@ -11,6 +11,7 @@
 
 #include "engine/files/http.h"
 #include "foundation/values/big_integer.h"
+#include "net/rift_week_state.h"
 
 struct LocalLeaderboards {
   static std::string HandleRequest(std::string_view endpoint, const Http::Form& form);
@@ -22,7 +23,7 @@ struct LocalLeaderboards {
 
 // The present week of the rift, as servers send it. `endTime` is in seconds since 1970, on the server's clock.
 struct RiftWeekRecord {
-  int weekNo = 0, weekState = -1;
+  int weekNo = 0, weekState = RiftWeekState::Unknown;
   double endTime = 0;
   int prevWeekNo = 0, prevWeekRank = 0, prevWeekGrade = 0;
   BigInteger prevWeekScore;

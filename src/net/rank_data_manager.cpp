@@ -30,7 +30,6 @@ constexpr int maxPointsPerRequest = 600'000;                       // rift point
 constexpr StageType tower = StageType::Dungeon_InfinityTower;
 constexpr bool mustSendByMail = true;                // for RiftResult::Claim
 constexpr int successCode = 1, weekIsOverCode = -1;  // codes of the server's responses
-constexpr int runningWeek = 1, endedWeek = 2;        // values of RiftRankState::weekState
 UserRiftData& Rift() { return UserDataManager::UserRiftData; }
 
 const bool areCallbacksSet = [] {
@@ -128,7 +127,7 @@ void MailRewardsOrQueueLocalPoints(const RiftRankState& week) {
   UserRiftData& rift = Rift();
   if (rift.AlonePoint == 0 || rift.WeekNo == week.prevWeekNo) return;
   const bool isWeekOfPointsOver = rift.WeekNo > 0 && rift.WeekNo < week.weekNo,
-             isNewWeekRunning = week.weekState == runningWeek;
+             isNewWeekRunning = week.weekState == RiftWeekState::Running;
   if (isWeekOfPointsOver)
     RiftResult::Claim(rift.WeekNo, rift.RiftRank, rift.RiftPoint, week.weekNo, mustSendByMail);
   else if (isNewWeekRunning)
@@ -264,7 +263,7 @@ void RankDataManager::RequestAndApplyRiftWeek(int weekNo, std::function<void(Out
 
 void RankDataManager::ApplyRiftWeek(const RiftRankState& week) {
   const auto hasEndedWeek = [](const RiftRankState& state) {
-    return state.prevWeekNo >= 1 || state.weekState == endedWeek;
+    return state.prevWeekNo >= 1 || state.weekState == RiftWeekState::Ranking;
   };
   const bool hadWeekEnded = hasEndedWeek(currentState);
   currentState = week;

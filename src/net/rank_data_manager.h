@@ -29,6 +29,7 @@
 #include "foundation/runtime/singleton.h"
 #include "foundation/values/profile_records.h"
 #include "net/local_leaderboards.h"
+#include "net/rift_week_state.h"
 #include "net/servers.h"
 
 #define RANK_TYPES(X) X(infinityTower, 0)
@@ -37,15 +38,15 @@ ENUM(RankType, int, RANK_TYPES)
 // The present week of the rift. Times are in seconds of the game clock, in UTC.
 struct RiftRankState {
   int weekNo = 0;
-  int weekState = -1;  // 1: the week is running; 2: its ranks are being calculated; 3: the next week has not begun yet
-  int endTime = 0;     // the end of this state
+  int weekState = RiftWeekState::Unknown;
+  int endTime = 0;  // the end of this state
   // The past week whose rewards the player can still claim, and his rank and score in that week. prevWeekNo is 0 if
   // there is no such week.
   int prevWeekNo = 0, prevWeekRank = 0, prevWeekGrade = 0;
   BigInteger prevWeekScore;
   int GetRemainTime() const;
   // Whether the player can enter the rift. He can't enter it before he has claimed the rewards of the previous week.
-  bool IsOpen() const { return weekState == 1 && prevWeekNo < 1 && GetRemainTime() >= 1; }
+  bool IsOpen() const { return weekState == RiftWeekState::Running && prevWeekNo < 1 && GetRemainTime() >= 1; }
 };
 
 // Notifications about the current week of the rift. The main page shows them.

@@ -1,7 +1,5 @@
 #include "shop/crystal_jar.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 
 #include "playerdata/owned/resource_data.h"
@@ -10,13 +8,10 @@
 #include "playerdata/saving/player_signals.h"
 #include "shop/packages.h"
 
-const TableShopPriceData* GetCrystalJarProduct(int step) {
-  return Table_Shop::Instance()->GetTableShopPriceData(fmt::format("zimo_aos_shop_crystaljar_{:02}", step));
-}
-
 float GetCrystalJarFillRatio() {
-  constexpr int halfJarStep = 1, fullJarStep = 2;
-  const TableShopPriceData *halfJar = GetCrystalJarProduct(halfJarStep), *fullJar = GetCrystalJarProduct(fullJarStep);
+  const Table_Shop& table = *Table_Shop::Instance();
+  const TableShopPriceData *halfJar = table.GetCrystalJarProduct(halfJarStep),
+                           *fullJar = table.GetCrystalJarProduct(fullJarStep);
   if (!halfJar || !fullJar) return 0;
   const float crystals = UserDataManager::UserResourceData.GetCurrency(CurrencyType::CrystalJar).ToFloat();
   const float halfAmount = std::max(halfJar->Reward.ToFloat(), 1.f);
@@ -33,16 +28,16 @@ size_t GetCrystalJarFillStage() {
 
 namespace {
 InAppProduct GetInAppProduct(int step) {
-  return step == 1 ? InAppProduct::Shop_CrystalJar_01 : InAppProduct::Shop_CrystalJar_02;
+  return step == halfJarStep ? InAppProduct::Shop_CrystalJar_01 : InAppProduct::Shop_CrystalJar_02;
 }
 }  // namespace
 
 bool CanBuyCrystalJar(int step) {
   const UserShopData& shop = UserDataManager::UserShopData;
-  const bool isJarActive = shop.ActiveCrystalJarState > 0;
+  const bool isJarActive = shop.ActiveCrystalJarState != UserShopData::jarIsOnCooldown;
   const int lastBoughtStep = shop.CrystalJar;
-  const bool isNextStep = step == lastBoughtStep + 1 && step <= CrystalJarSteps;
-  const float requiredFillRatio = float(step) / CrystalJarSteps;
+  const bool isNextStep = step == lastBoughtStep + 1 && step <= fullJarStep;
+  const float requiredFillRatio = float(step) / fullJarStep;
   return isJarActive && isNextStep && GetCrystalJarFillRatio() >= requiredFillRatio;
 }
 
@@ -51,7 +46,7 @@ bool BuyCrystalJar(int step) {
   // Saves the purchase of this step first, because a new jar may begin before the crystals are delivered.
   UserShopData& shop = UserDataManager::UserShopData;
   shop.SetCrstalJarStep(step);
-  const bool isLastStep = step == CrystalJarSteps;
+  const bool isLastStep = step == fullJarStep;
   if (isLastStep) shop.SetActiveCrystalJar(false);
   PlayerDataChanged(PlayerTopic::CrystalJar).Emit();
   AddAndDeliverPurchase(GetInAppProduct(step));

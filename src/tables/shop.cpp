@@ -193,6 +193,10 @@ OrderedMap<Tier, int> Table_Shop::GetShopRandomGotchaTier(CurrencyType rewardTyp
   return countsByTier;
 }
 
+const TableShopPriceData* Table_Shop::GetCrystalJarProduct(int step) const {
+  return GetTableShopPriceData(fmt::format("zimo_aos_shop_crystaljar_{:02}", step));
+}
+
 const TableGotchaRatio_Special* Table_Shop::GetTableGotchaRatio_Special(int level) const {
   return FindRow(specialDropRates_, std::min(std::max(level, 1), MaxSpecialGotchaRatioLevel));
 }

@@ -94,6 +94,9 @@ struct TableDailyShopData {
   FIELDS(No, ItemNo, Ratio, PriceType, PriceValue, RewardType, RewardValue_Min, RewardValue_Max)
 };
 
+// The player buys the contents of the crystal jar in two steps: first when it is half full, then when it is full.
+inline constexpr int halfJarStep = 1, fullJarStep = 2;
+
 // An offer of the exchange shop. Page 1 sells random heroes. On page 2, the player can choose between RewardType01 and
 // hero cards. Page 3 sells currencies.
 struct TableExchangeData {
@@ -179,6 +182,9 @@ class Table_Shop : public Table<Table_Shop> {
   bool IsPackage(std::string_view id) const { return GetTableShopPackageData(id) != nullptr; }
   bool IsPackage(InAppProduct inAppProduct) const { return IsPackage(GetShopID(inAppProduct)); }
   const TableShopPriceData* GetTableShopPriceData(std::string_view id) const { return FindRow(prices_, id); }
+  // Returns the row of halfJarStep or fullJarStep. The player can buy the step when the crystal jar contains as many
+  // crystals as the row's `Reward`.
+  const TableShopPriceData* GetCrystalJarProduct(int step) const;
   const TableExchangeData* GetTableExchangeData(int page, int no) const { return FindRow(exchanges_, page, no); }
   const TableDailyShopData* GetTableDailyShopData(int no, int itemNo) const { return FindRow(dailies_, no, itemNo); }
   const RowMap<int, TableDailyShopData>* GetTableDailyShopData(int no) const { return dailies_.Find(no); }

@@ -90,9 +90,8 @@ void CheckTutorial_OpenDungeon() {
 
 // To enter the rift, the player needs a rift stone, and a rift week must be running.
 void CheckTutorial_OpenRift() {
-  constexpr int runningWeekState = 1;
   const bool isRiftWeek =
-      RankDataManager::IsInstance() && RankDataManager::Instance()->currentState.weekState == runningWeekState;
+      RankDataManager::IsInstance() && RankDataManager::Instance()->currentState.weekState == RiftWeekState::Running;
   const bool hasRiftStone = !UserDataManager::UserRiftData.RiftStoneDataDictionary.empty();
   if (!IsTutorialDone(Tutorial_Rift) && IsUnlocked(StageType::Dungeon_Rift) && isRiftWeek && hasRiftStone)
     StartTutorial(Tutorial_Rift, RunRiftTutorial);

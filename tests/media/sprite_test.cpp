@@ -7,13 +7,18 @@
 #include "playerdata/game.h"
 #include "tables/character.h"
 #include "tables/profile.h"
+#include "tables/skill.h"
 
 namespace {
 TEST(Sprites, ExistForAllHeroesMonstersAndSkills) {
   const auto expectPicture = [](const std::string& name) { EXPECT_TRUE(FindArt(name)) << name; };
-  for (const auto& [name, value] : NamesOf(CharacterType{}).Entries())
-    for (int step : {1, 2, 3, -1, -2, -3, -4})
-      if (value > 0) expectPicture(SpriteManager::GetCharacterSprite(CharacterType(value), step));
+  for (const auto& [name, value] : NamesOf(CharacterType{}).Entries()) {
+    if (value <= 0) continue;
+    for (int step = 1; step <= maxStep; ++step)
+      expectPicture(SpriteManager::GetCharacterSprite(CharacterType(value), step));
+    for (const HeroCrop crop : enumValues<HeroCrop>)
+      expectPicture(SpriteManager::GetCharacterSprite(CharacterType(value), int(crop)));
+  }
   for (const auto& [name, value] : NamesOf(MonsterType{}).Entries())
     if (value > 0) expectPicture(SpriteManager::GetPortraitSprite(MonsterType(value), CurrencyType::HeroStone_Fire));
   for (const auto& [name, value] : NamesOf(DebuffType{}).Entries())
@@ -23,7 +28,7 @@ TEST(Sprites, ExistForAllHeroesMonstersAndSkills) {
   expectPicture(SpriteManager::GetSprite(CurrencyType::Food_1001));
   expectPicture(SpriteManager::GetSprite(CurrencyType::AdsCooltime));
   EXPECT_EQ(SpriteManager::GetSprite(CurrencyType::Food_End), "icon/ETC");
-  EXPECT_EQ(SpriteManager::GetCharacterSprite(CharacterType::None, 1), "");
+  EXPECT_EQ(SpriteManager::GetCharacterSprite(CharacterType::None), "");
   EXPECT_EQ(SpriteManager::GetRankTrophyIcon(3), "icon/Trophy_3");
   for (int rank : {0, 4, 57}) EXPECT_EQ(SpriteManager::GetRankTrophyIcon(rank), "icon/Trophy_4");
 }

@@ -277,7 +277,7 @@ TEST_F(ActionsTest, EveryChangeIsSaved) {
       PLAYER_ACTION(shop.ResetRemainPackageCount("items")), PLAYER_ACTION(shop.ResetBuyPackageCount("items")),
       DIRECT_ACTION(shop.AddInAppPurchase(Shop_Package_Item_01, 2, true)),
       DIRECT_ACTION(shop.UseInAppPurchaseCount(Shop_Package_Item_01, 1)), PLAYER_ACTION(shop.SetActiveCrystalJar(true)),
-      PLAYER_ACTION(shop.SetCrstalJarStep(1)), PLAYER_ACTION(shop.SetTimeLimitCrystalJar()),
+      PLAYER_ACTION(shop.SetCrstalJarStep(halfJarStep)), PLAYER_ACTION(shop.SetTimeLimitCrystalJar()),
       PLAYER_ACTION(shop.SetTimeOverCrystalJar()), PLAYER_ACTION(shop.SoldOutDailyShopItem(1)),
       PLAYER_ACTION(shop.ResetDailyShopInfo()), PLAYER_ACTION(shop.UseResetCount(true)),
       PLAYER_ACTION(shop.ResetDailyShopCount()),

@@ -258,21 +258,21 @@ TEST_F(ShopTest, CrystalJarIsFilledSoldAndStartedAgain) {
   game.FillTable<Table_Shop>(
       R"({"ShopPriceData": [{"ShopID": "zimo_aos_shop_crystaljar_02", "PriceType": "InApp", "RewardValue": "50"}]})");
   shop.SetActiveCrystalJar(true);
-  EXPECT_EQ(shop.ActiveCrystalJarState, 0);  // only possible from the third level on
+  EXPECT_EQ(shop.ActiveCrystalJarState, UserShopData::jarIsOnCooldown);  // only possible from the third level on
   Manager::SetLevel(3);
   game.LoadComplete();
-  EXPECT_EQ(shop.ActiveCrystalJarState, 1);
+  EXPECT_EQ(shop.ActiveCrystalJarState, UserShopData::jarIsFilling);
   Manager::UserResourceData.AddCurrency(CrystalJar, 49);
-  EXPECT_EQ(shop.ActiveCrystalJarState, 1);
+  EXPECT_EQ(shop.ActiveCrystalJarState, UserShopData::jarIsFilling);
   Manager::UserResourceData.AddCurrency(CrystalJar, 1);
-  EXPECT_EQ(shop.ActiveCrystalJarState, 2);
+  EXPECT_EQ(shop.ActiveCrystalJarState, UserShopData::jarIsOnSale);
   const GameConfigManager& config = *GameConfigManager::Instance();
   game.now += config.CrystalJarActiveTime;
   game.world->PlayFor(1.1);
-  EXPECT_EQ(shop.ActiveCrystalJarState, 0);
+  EXPECT_EQ(shop.ActiveCrystalJarState, UserShopData::jarIsOnCooldown);
   game.now += config.CrystalJarResetTime;
   game.world->PlayFor(1.1);
-  EXPECT_EQ(shop.ActiveCrystalJarState, 1);
+  EXPECT_EQ(shop.ActiveCrystalJarState, UserShopData::jarIsFilling);
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(CrystalJar), 0);
 }
 

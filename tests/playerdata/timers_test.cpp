@@ -211,7 +211,7 @@ TEST_F(TimersTest, TimersContinueWhenTheClockIsSetBack) {
     Manager::SetEnergyRefillTime(Now());
     Manager::SetHeroStoneChangeTime(Now() + config.StoneChangeTime);
     shop.SetSpecialRecruitState(true);
-    shop.ActiveCrystalJarState = 1;
+    shop.ActiveCrystalJarState = UserShopData::jarIsFilling;
     shop.SetTimeLimitCrystalJar();
     shop.RefillPackageCount(package);
     Manager::SetShopRefillTime(package, Now() + 2 * TimeManager::Day);
@@ -226,7 +226,7 @@ TEST_F(TimersTest, TimersContinueWhenTheClockIsSetBack) {
     EXPECT_NEAR(remaining(Manager::GetShopRefillTime(package)), 2 * TimeManager::Day, 2);
     EXPECT_NEAR(remaining(Manager::RestaurantSpeedUpEndTime()), config.RestaurantSpeedUpTime, 2);
     EXPECT_TRUE(shop.IsSpecialRecruitState);
-    EXPECT_EQ(shop.ActiveCrystalJarState, 2);
+    EXPECT_EQ(shop.ActiveCrystalJarState, UserShopData::jarIsOnSale);
     EXPECT_EQ(shop.GetRemainPackageCount(package), 1);
     game.world->PlayFor(120.1);
     EXPECT_EQ(Get(CurrencyType::Energy), 11);

@@ -46,8 +46,8 @@ TEST_F(Limits, HoldHoweverOftenAFunctionIsCalled) {
            {"a daily offer", [] { BuyDailyOffer(2); }, 1},
            {"new daily offers for a currency", [] { PayAndReplaceDailyOffers(false); }, shop.ResetCount_Currency},
            {"new daily offers for an advert", [] { PayAndReplaceDailyOffers(true); }, shop.ResetCount_Ads},
-           {"the crystal jar's second step before the first", [] { BuyCrystalJar(2); }, 0},
-           {"the crystal jar's first step", [] { BuyCrystalJar(1); }, 1},
+           {"the crystal jar's second step before the first", [] { BuyCrystalJar(fullJarStep); }, 0},
+           {"the crystal jar's first step", [] { BuyCrystalJar(halfJarStep); }, 1},
            {"a negative number of exchanges", [] { Exchange(2, 1, -1, CharacterType::None); }, 0},
            {"today's reward", [] { Claims::ClaimAttendance(1, {}); }, 1},
            {"tomorrow's reward", [] { Claims::ClaimAttendance(2, {}); }, 0}}) {

@@ -229,9 +229,10 @@ TEST_F(Packages, CantBeBoughtAgainByChangingTheClock) {
   };
   const auto buyAll = [&] {
     BuyPackage(monthlyPackage);
-    if (ShopData().ActiveCrystalJarState == 1) ResourceData().AddCurrency(CurrencyType::CrystalJar, 10000);
-    BuyCrystalJar(1);
-    jarCount += BuyCrystalJar(2);
+    if (ShopData().ActiveCrystalJarState == UserShopData::jarIsFilling)
+      ResourceData().AddCurrency(CurrencyType::CrystalJar, 10000);
+    BuyCrystalJar(halfJarStep);
+    jarCount += BuyCrystalJar(fullJarStep);
     game.world->PlayFor(0.1);
     return std::pair(ShopData().GetBuyPackageCount(monthlyPackage), jarCount);
   };

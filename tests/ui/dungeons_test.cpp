@@ -320,7 +320,9 @@ TEST_F(Dungeons, ResultOfARiftWeekIsClaimedBeforeTheNextWeek) {
   EXPECT_EQ(getVisibleParts(), "Rift/go_Button ");
   RiftRankState& week = Ranks().currentState;
   const RiftRankState endedWeek = week;
-  for (const auto& [state, parts] : {std::pair(2, "txt_StateTime "), {3, "txt_StateTime "}, {-1, "go_Loading "}}) {
+  for (const auto& [state, parts] : {std::pair(RiftWeekState::Ranking, "txt_StateTime "),
+                                     {RiftWeekState::Pause, "txt_StateTime "},
+                                     {RiftWeekState::Unknown, "go_Loading "}}) {
     week.weekState = state;
     Ranks().riftStateUpdateNotification.Emit();
     EXPECT_EQ(getVisibleParts(), parts);

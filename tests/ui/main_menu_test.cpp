@@ -163,7 +163,8 @@ TEST_F(MainMenu, RiftNotificationCoversNoOtherText) {
   UserDataManager::AddClearStage(2, 5);
   UserDataManager::SetLevel(GameConfigManager::Instance()->LevelUpPass_OpenLevel);
   RankDataManager& ranks = *RankDataManager::Instance();
-  ranks.currentState = {.weekNo = 1, .weekState = 2, .endTime = TimeManager::GetCurrentTime(true) + 90000};
+  ranks.currentState = {
+      .weekNo = 1, .weekState = RiftWeekState::Ranking, .endTime = TimeManager::GetCurrentTime(true) + 90000};
   Page().SetHideUI(false);
   for (const LanguageType language : {LanguageType::KOR, LanguageType::ENG}) {
     LocalizeManager::Instance()->ChangeLanguage(language);
@@ -188,7 +189,8 @@ TEST_F(MainMenu, RiftNotificationStaysUntilItsWeekEnds) {
   UserDataManager::AddClearStage(1, 10);
   UserDataManager::AddClearStage(2, 5);
   RankDataManager& ranks = *RankDataManager::Instance();
-  ranks.currentState = {.weekNo = 1, .weekState = 1, .endTime = TimeManager::GetCurrentTime(true) + 1000};
+  ranks.currentState = {
+      .weekNo = 1, .weekState = RiftWeekState::Running, .endTime = TimeManager::GetCurrentTime(true) + 1000};
   for (const bool toBattle : {true, false}) {
     toBattle ? SceneChanger::Get().ChangeToBattle({}) : SceneChanger::Get().ChangeToRestaurant();
     for (int second = 0; second < 20 && Session::Current().IsLoading; ++second) world.PlayFor(1);

@@ -509,7 +509,7 @@ TEST_F(ShopPageTest, EachDrawnHeroHasACard) {
 // amount.
 TEST_F(ShopPageTest, ProductsShowTheirRewards) {
   for (const auto& [rewardType, value, picture] :
-       {std::tuple{Hero_Card_Epic, 12001, SpriteManager::GetCharacterSprite(CharacterType(12001), -2)},
+       {std::tuple{Hero_Card_Epic, 12001, SpriteManager::GetCharacterSprite(CharacterType(12001), int(HeroCrop::Head))},
         {Relic, 1210002, SpriteManager::GetRelicSprite("Relic_210002")},
         {RelicTicket_Gold, 1, SpriteManager::GetSprite(RelicTicket_Gold)}}) {
     for (TableShopPriceData& row : Table_Shop::Instance()->ShopPriceData)

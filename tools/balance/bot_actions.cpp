@@ -80,7 +80,7 @@ void BuyInAppOffers() {
     if (package.PriceType == InApp && GetRemainingPurchases(package.ShopID) > 0) BuyPackage(package.ShopID);
   for (const TableShopPriceData& offer : shop.ShopPriceData)
     if (offer.PriceType == InApp && offer.Cooltime > 0) BuyProduct(offer.ShopID);
-  for (int step = 1; step <= CrystalJarSteps; ++step) BuyCrystalJar(step);
+  for (const int step : {halfJarStep, fullJarStep}) BuyCrystalJar(step);
 }
 
 // Buys the free offer of the daily shop, and those that help the team: relics, and cards of its heroes.

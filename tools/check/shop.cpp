@@ -33,9 +33,9 @@ void TableCheck::CheckShop() {
         "Hero_Special_01", "Hero_Special_02", "Hero_Special_01_01", "Hero_Special_01_02", "Hero_Special_01_03",
         "Hero_Special_02_01", "Hero_Special_02_02", "Hero_Special_02_03", "Hero_Special_Retry", "Hero_Special_Pity"})
     if (!shop.GetTableShopPriceData(id)) ReportError("Table_Shop", "ShopPriceData", "{} is missing", id);
-  const TableShopPriceData* smallJar = shop.GetTableShopPriceData("zimo_aos_shop_crystaljar_01");
-  const TableShopPriceData* fullJar = shop.GetTableShopPriceData("zimo_aos_shop_crystaljar_02");
-  if (!smallJar || !fullJar || smallJar->Reward <= 0 || smallJar->Reward >= fullJar->Reward)
+  const TableShopPriceData* halfJar = shop.GetCrystalJarProduct(halfJarStep);
+  const TableShopPriceData* fullJar = shop.GetCrystalJarProduct(fullJarStep);
+  if (!halfJar || !fullJar || halfJar->Reward <= 0 || halfJar->Reward >= fullJar->Reward)
     ReportError("Table_Shop", "ShopPriceData", "the crystal jar needs two sizes, the second larger than the first");
   for (const auto& entry : NamesOf(InAppProduct{}).Entries()) {
     const auto product = InAppProduct(entry.value);

@@ -501,9 +501,9 @@ GameServer::Week GameServer::GetPresentWeek() const {
   constexpr double firstWeekStart = 1'767'571'200, rankingSeconds = 600, pauseSeconds = 300;
   const int number = std::max(0, int((clock() - firstWeekStart) / weekLength)) + 1;
   const double end = firstWeekStart + number * weekLength, remainingSeconds = end - clock();
-  if (remainingSeconds > rankingSeconds) return {number, 1, end - rankingSeconds};
-  if (remainingSeconds > pauseSeconds) return {number, 2, end - pauseSeconds};
-  return {number, 3, end};
+  if (remainingSeconds > rankingSeconds) return {number, RiftWeekState::Running, end - rankingSeconds};
+  if (remainingSeconds > pauseSeconds) return {number, RiftWeekState::Ranking, end - pauseSeconds};
+  return {number, RiftWeekState::Pause, end};
 }
 
 std::string GameServer::riftGetRankState(const Request& request) {
@@ -545,7 +545,7 @@ std::string GameServer::riftUpdateScore(const Request& request) {
   }
   // `requestedWeek` is 0 if the game doesn't know the present week yet.
   const int64_t week = requestedWeek ? requestedWeek : presentWeek.number;
-  if (week < presentWeek.number || presentWeek.state == 3) return "-1";
+  if (week < presentWeek.number || presentWeek.state == RiftWeekState::Pause) return "-1";
   const auto last = database.Query("SELECT ? - time FROM scores WHERE board = 'rift' AND week = ? AND player = ?",
                                    clock(), week, player);
   double secondsSinceLast = last.empty() ? maxBattleSeconds : std::strtod(last[0][0].c_str(), nullptr);

@@ -14,6 +14,7 @@
 #include <optional>
 #include <string>
 
+#include "net/rift_week_state.h"
 #include "tools/server/database.h"
 
 // The names of all requests. GameServer has a function with the same name for each, in game_server.cpp.
@@ -65,8 +66,8 @@ class GameServer {
 #undef DECLARE
 
   struct Week {
-    int number = 0, state = 0;  // as in RiftRankState of the game
-    double end = 0;             // when the state ends, in seconds since 1970
+    int number = 0, state = RiftWeekState::Unknown;
+    double end = 0;  // when the state ends, in seconds since 1970
   };
   Week GetPresentWeek() const;
 

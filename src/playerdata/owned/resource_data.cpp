@@ -74,7 +74,7 @@ void OnCurrencyAdded(UserResourceData& resources, CurrencyType type, const BigIn
     case InfinityTowerPass01: UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Pass); return;
     case CrystalJar: {
       UserShopData& shop = UserDataManager::UserShopData;
-      const TableShopPriceData* jar = Table_Shop::Instance()->GetTableShopPriceData("zimo_aos_shop_crystaljar_02");
+      const TableShopPriceData* jar = Table_Shop::Instance()->GetCrystalJarProduct(fullJarStep);
       const bool isFull = jar && resources.GetCurrency(CrystalJar) >= jar->Reward;
       if (shop.ActiveCrystalJarState == UserShopData::jarIsFilling && isFull) shop.SetTimeLimitCrystalJar();
       return;

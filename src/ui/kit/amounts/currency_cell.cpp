@@ -60,9 +60,8 @@ const TableRelicItemData* FindRewardedRelic(CurrencyType type, const BigInteger&
 }  // namespace
 
 std::string GetRewardPicture(CurrencyType type, const BigInteger& amountOrId) {
-  constexpr int headPicture = -2;
   if (const CharacterData* hero = FindRewardedHero(type, amountOrId))
-    return SpriteManager::GetCharacterSprite(hero->CharacterType, headPicture);
+    return SpriteManager::GetCharacterSprite(hero->CharacterType, int(HeroCrop::Head));
   if (const TableRelicItemData* relic = FindRewardedRelic(type, amountOrId))
     return SpriteManager::GetRelicSprite("Relic_" + std::to_string(relic->RealID));
   return SpriteManager::GetSprite(type);

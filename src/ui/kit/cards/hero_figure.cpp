@@ -1,7 +1,6 @@
 #include "ui/kit/cards/hero_figure.h"
 
 #include "foundation/values/game_random.h"
-#include "media/sprite_manager.h"
 #include "tables/character.h"
 
 COMPONENT(UIItem_Character_SkeletonPosition)

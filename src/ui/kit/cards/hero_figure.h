@@ -9,12 +9,8 @@
 #include "engine/view/clip.h"
 #include "engine/view/widgets/figure_image.h"
 #include "engine/world/template.h"
-#include "foundation/ids/character_type.h"
+#include "media/sprite_manager.h"
 #include "ui/frame/ui_part.h"
-
-// The part of a hero that is visible. SpriteManager::GetCharacterSprite uses the same numbers.
-#define HERO_CROPS(X) X(Whole, -1) X(Head, -2) X(Shop, -3) X(NewHero, -4)
-ENUM(HeroCrop, int, HERO_CROPS)
 
 void ShowHero(Image& image, CharacterType hero, HeroCrop crop);
 

@@ -15,8 +15,7 @@ void UITeam::OnCreated() {
 }
 
 void UITeam::Refresh() {
-  constexpr int stepOfUnmergedHero = 1;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (FigureImage* figure = Owner().Find<FigureImage>("Hero" + std::to_string(slot)))
-      figure->SetArt(SpriteManager::GetCharacterSprite(hero, stepOfUnmergedHero));
+      figure->SetArt(SpriteManager::GetCharacterSprite(hero));
 }

@@ -114,11 +114,10 @@ void UIPopup_StageResult::ShowStageNameAndHearts() {
 }
 
 void UIPopup_StageResult::ShowDeckHeroes() {
-  constexpr int stepOfUnmergedHero = 1;
   size_t imageIndex = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (hero != CharacterType::None && imageIndex < img_Heroes.size())
-      img_Heroes[imageIndex++].SetArt(SpriteManager::GetCharacterSprite(hero, stepOfUnmergedHero));
+      img_Heroes[imageIndex++].SetArt(SpriteManager::GetCharacterSprite(hero));
   for (; imageIndex < img_Heroes.size(); ++imageIndex) img_Heroes[imageIndex].Owner().SetActive(false);
 }
 

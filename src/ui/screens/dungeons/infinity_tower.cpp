@@ -18,6 +18,7 @@
 #include "tables/character.h"
 #include "tables/dungeon.h"
 #include "tables/language.h"
+#include "tables/skill.h"
 #include "ui/frame/dialogs.h"
 #include "ui/frame/error_shake.h"
 #include "ui/screens/dungeons/dungeon_page.h"
@@ -101,7 +102,6 @@ void UIPopup_InfinityTower::RefreshDeck() {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   const std::vector<CharacterType>& lastFloorHeroes = UserDataManager::UserInfinityData.ClearCharacterList;
   const bool areAllFloorsCleared = nextFloor_ == 0;
-  constexpr int finalHeroLook = 3;
   constexpr int deckSlotCount = 5;
   for (int slotNo = 1; slotNo <= deckSlotCount; ++slotNo) {
     CharacterType hero = CharacterType::None;
@@ -111,7 +111,7 @@ void UIPopup_InfinityTower::RefreshDeck() {
       hero = lastFloorHeroes[size_t(slotNo) - 1];
     Object& heroObject = *Owner().Find("Climber" + std::to_string(slotNo));
     heroObject.SetActive(Table_Character::Instance()->GetCharacterData(hero));
-    heroObject.Find<FigureImage>("m_img_Deck")->SetArt(SpriteManager::GetCharacterSprite(hero, finalHeroLook));
+    heroObject.Find<FigureImage>("m_img_Deck")->SetArt(SpriteManager::GetCharacterSprite(hero, maxStep));
   }
 }
 

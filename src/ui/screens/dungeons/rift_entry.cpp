@@ -57,12 +57,11 @@ bool UIOutGame_MenuPage_Dungeon_Item_Rift::CanEnterNow() const {
 }
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::SetRiftState() {
-  constexpr int running = 1, calculatingRanks = 2, waitingForNextWeek = 3;  // values of weekState
   const RiftRankState& riftState = GetRankManager().currentState;
   const bool hasUnclaimedResult = riftState.prevWeekNo >= 1;  // the player can claim the result of an earlier week
-  const bool isWeekRunning = !hasUnclaimedResult && riftState.weekState == running;
-  const bool isBetweenWeeks =
-      !hasUnclaimedResult && (riftState.weekState == calculatingRanks || riftState.weekState == waitingForNextWeek);
+  const bool isWeekRunning = !hasUnclaimedResult && riftState.weekState == RiftWeekState::Running;
+  const bool isBetweenWeeks = !hasUnclaimedResult && (riftState.weekState == RiftWeekState::Ranking ||
+                                                      riftState.weekState == RiftWeekState::Pause);
   const bool isWeekUnknown = !hasUnclaimedResult && !isBetweenWeeks && !isWeekRunning;
   loadingTimeoutRoutine_.Stop();
   go_Unlock->SetActive(isWeekRunning);
@@ -76,8 +75,9 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::SetRiftState() {
 
   const int endTime = TimeManager::GetCurrentTime(inUtc) + riftState.GetRemainTime();
   txt_State->SetText(hasUnclaimedResult ? GetWeekText("Title_Rift_EndEvent", riftState.prevWeekNo)
-                     : riftState.weekState == calculatingRanks ? GetWeekText("Title_Rift_EndEvent", riftState.weekNo)
-                                                               : GetWeekText("Desc_Rift_Season", riftState.weekNo));
+                     : riftState.weekState == RiftWeekState::Ranking
+                         ? GetWeekText("Title_Rift_EndEvent", riftState.weekNo)
+                         : GetWeekText("Desc_Rift_Season", riftState.weekNo));
   if (isBetweenWeeks) txt_StateTime->CountDownTo(endTime);
   if (!isWeekRunning) return;
   txt_SeasonRemainTime->CountDownTo(endTime);

@@ -29,8 +29,7 @@ void UIPopup_HeroChange::OnEnter(CharacterType newHero) {
   newHero_ = newHero;
   if (const CharacterData* heroData = Table_Character::Instance()->GetCharacterData(newHero))
     ApplyTierSkins(Owner(), heroData->Tier);
-  constexpr int basicHeroLook = 1;
-  changeSlot->SetArt(SpriteManager::GetCharacterSprite(newHero, basicHeroLook));
+  changeSlot->SetArt(SpriteManager::GetCharacterSprite(newHero));
   txt_ChangeSlotLevel->SetText(std::to_string(heroes.GetHeroCardLevel(newHero)));
   txt_ChangeSlotPowerRating->SetText(GetRatingText(newHero));
 }

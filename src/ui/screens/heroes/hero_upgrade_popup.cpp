@@ -45,8 +45,7 @@ void HeroUpgradePopup::OnEnter(::CharacterType hero) {
     ApplyTierSkins(Owner(), heroData->Tier);
     if (txt_Name) txt_Name->SetText(heroData->Name());
   }
-  constexpr int basicHeroLook = 1;
-  img_Hero->SetArt(SpriteManager::GetCharacterSprite(hero, basicHeroLook));
+  img_Hero->SetArt(SpriteManager::GetCharacterSprite(hero));
   ResetForNextUpgrade();
 }
 

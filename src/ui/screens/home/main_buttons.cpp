@@ -99,7 +99,8 @@ const MainButtonBehavior behaviors[] = {
     {Kind::ChapterAchievement, IsAttendanceStarted,
      [] { return Claims::HasClaimableChapterReward(UserDataManager::SelectedChapterNo()); },
      "UIPopup_ChapterAchievement", QuestSignals<QuestType::ChapterProgress, QuestType::Chapter>},
-    {Kind::CrystalJar, [] { return UserDataManager::UserShopData.ActiveCrystalJarState > 0; }, ReturnFalse,
+    {Kind::CrystalJar,
+     [] { return UserDataManager::UserShopData.ActiveCrystalJarState != UserShopData::jarIsOnCooldown; }, ReturnFalse,
      "UIPopup_CrystalStarJar",
      [] {
        return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::CrystalJar),
@@ -143,7 +144,7 @@ const MainButtonBehavior behaviors[] = {
      "UIPopup_FoodList", [] { return std::vector{&PlayerDataChanged(PlayerTopic::Food)}; }},
     {Kind::Rift,
      [] {
-       return RankDataManager::Instance()->currentState.weekState > 0 &&
+       return RankDataManager::Instance()->currentState.weekState != RiftWeekState::Unknown &&
               Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
      },
      ReturnFalse, "UIPopup_SpicyRift"},
@@ -221,13 +222,11 @@ void UIOutGame_MenuPage_Main_Button_LevelUpPass::OnClick_Button() {
 // ---- rift ----
 
 namespace {
-constexpr int calculatingRanks = 2, waitingForNextWeek = 3;  // values of RiftRankState::weekState
-
 bool IsNotificationOutdated(RiftNotification notification, const RiftRankState& riftWeek) {
-  const bool isWeekKnown = riftWeek.weekState >= 1;
+  const bool isWeekKnown = riftWeek.weekState != RiftWeekState::Unknown;
   if (!isWeekKnown) return false;
   const bool isWeekRunning = riftWeek.IsOpen();
-  if (notification == RiftNotification::Finish) return isWeekRunning || riftWeek.weekState == waitingForNextWeek;
+  if (notification == RiftNotification::Finish) return isWeekRunning || riftWeek.weekState == RiftWeekState::Pause;
   const bool endsWithinADay = riftWeek.GetRemainTime() < TimeManager::Day;
   return !isWeekRunning || (notification == RiftNotification::TimeLeft && !endsWithinADay);
 }
@@ -248,13 +247,14 @@ void UIOutGame_MenuPage_Main_Button_Rift::OnExit() {
 void UIOutGame_MenuPage_Main_Button_Rift::Refresh() {
   UIOutGame_MainButton::Refresh();
   const RiftRankState& riftWeek = RankDataManager::Instance()->currentState;
-  const bool isBetweenWeeks = riftWeek.weekState == calculatingRanks || riftWeek.weekState == waitingForNextWeek;
+  const bool isBetweenWeeks =
+      riftWeek.weekState == RiftWeekState::Ranking || riftWeek.weekState == RiftWeekState::Pause;
   const bool canClaimResult = riftWeek.prevWeekNo >= 1;
   opensDungeonPage_ = isBetweenWeeks || canClaimResult;
   // Between two rift weeks, the title says whether the player waits for the results or for the next week.
   txt_Title->Owner().SetActive(isBetweenWeeks && !canClaimResult);
   const RiftNotification waitReason =
-      riftWeek.weekState == waitingForNextWeek ? RiftNotification::StartWait : RiftNotification::RankWait;
+      riftWeek.weekState == RiftWeekState::Pause ? RiftNotification::StartWait : RiftNotification::RankWait;
   txt_Title->SetText(Translate("Desc_Rift_Noti_" + Name(waitReason)));
   if (IsNotificationOutdated(notification_, riftWeek)) HideNotification();
   // Updates the text of the notification, because the language may have changed.
@@ -336,9 +336,8 @@ void UIOutGame_MenuPage_Main_Button_SpeedUp::OnClick_Button() {
 
 void UIOutGame_MenuPage_Main_Button_CrystalJar::Refresh() {
   UIOutGame_MainButton::Refresh();
-  if (UserDataManager::UserShopData.ActiveCrystalJarState < 1) return;
+  if (UserDataManager::UserShopData.ActiveCrystalJarState == UserShopData::jarIsOnCooldown) return;
   for (size_t i = 0; i < go_Steps.size(); ++i) go_Steps[i].SetActive(i == GetCrystalJarFillStage());
-  constexpr int halfFullStep = 1, fullStep = 2;
-  const bool canBuyCrystals = CanBuyCrystalJar(halfFullStep) || CanBuyCrystalJar(fullStep);
+  const bool canBuyCrystals = CanBuyCrystalJar(halfJarStep) || CanBuyCrystalJar(fullJarStep);
   go_Noti->SetActive(canBuyCrystals);
 }

@@ -127,9 +127,8 @@ void UIPopup_Profile_Other::SetOtherHero() {
     slot.SetAwake(hero.awakeLv);
     slot.SetInfusion(hero.infusionLv);
   }
-  constexpr int basicHeroLook = 1;
   for (size_t i = 0; i < Friends.size(); ++i)
-    Friends[i].SetArt(SpriteManager::GetCharacterSprite(item_Heroes[i + 1].CharacterType, basicHeroLook));
+    Friends[i].SetArt(SpriteManager::GetCharacterSprite(item_Heroes[i + 1].CharacterType));
 
   for (size_t i = 0; i < itemRelics.size(); ++i) {
     const UserRelic relic = i < myProfile.relics.size() ? myProfile.relics[i] : UserRelic{};

@@ -43,12 +43,11 @@ void UIPopup_LevelUp::OnEnter(int level, std::function<void()> onConfirmed) {
 }
 
 void UIPopup_LevelUp::ShowDeckHeroes() {
-  constexpr int firstMergeStep = 1;
   size_t shownHeroCount = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) {
     if (hero == CharacterType::None || shownHeroCount == img_Heroes.size()) continue;
     FigureImage& figure = img_Heroes[shownHeroCount++];
-    figure.SetArt(SpriteManager::GetCharacterSprite(hero, firstMergeStep));
+    figure.SetArt(SpriteManager::GetCharacterSprite(hero));
     figure.Owner().SetActive(true);
   }
 }

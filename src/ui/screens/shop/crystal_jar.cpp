@@ -14,10 +14,9 @@ COMPONENT(UICrystalJarStep)
 POPUP(UIPopup_CrystalStarJar)
 
 static constexpr bool includeHidden = true;
-static constexpr int halfJarStep = 1, fullJarStep = 2;  // the steps in which the player buys the jar
 
 void UICrystalJarStep::Refresh() {
-  const TableShopPriceData* product = GetCrystalJarProduct(purchaseStep);
+  const TableShopPriceData* product = Table_Shop::Instance()->GetCrystalJarProduct(purchaseStep);
   if (!product) return;
   const bool isBought = UserDataManager::UserShopData.CrystalJar >= purchaseStep,
              canBuy = CanBuyCrystalJar(purchaseStep);

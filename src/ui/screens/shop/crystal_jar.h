@@ -2,6 +2,7 @@
 // time.
 #pragma once
 
+#include "tables/shop.h"
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/gauges.h"
 #include "ui/kit/amounts/time_left.h"
@@ -10,7 +11,7 @@
 class UICrystalJarStep : public UIPart {
  public:
   void Refresh();
-  int purchaseStep = 1;  // 1 or 2: the number of the offer
+  int purchaseStep = halfJarStep;
   FIELDS(purchaseStep)
 
  private:

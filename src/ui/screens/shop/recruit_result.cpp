@@ -150,7 +150,6 @@ void UIPopup_HeroRecruitResult::PrepareLegendReveal(const Tween& cardTween) {
 
 // Shows some of the recruited heroes beside the bell, but no legendary heroes.
 void UIPopup_HeroRecruitResult::ShowRandomHeroesBesideBell(std::vector<CharacterType> candidateHeroes) {
-  constexpr int firstMergeStep = 1;
   std::vector<FigureImage*> freeFigures(img_Heroes.begin(), img_Heroes.end());
   for (FigureImage* figure : freeFigures) figure->Owner().SetActive(false);
   while (!freeFigures.empty() && !candidateHeroes.empty()) {
@@ -159,7 +158,7 @@ void UIPopup_HeroRecruitResult::ShowRandomHeroesBesideBell(std::vector<Character
     if (GetHeroTier(hero) == Tier::Legend) continue;
     FigureImage* figure = GetRandom().Pick(freeFigures);
     std::erase(freeFigures, figure);
-    figure->SetArt(SpriteManager::GetCharacterSprite(hero, firstMergeStep));
+    figure->SetArt(SpriteManager::GetCharacterSprite(hero));
     figure->Owner().SetActive(true);
   }
 }
