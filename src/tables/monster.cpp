@@ -17,9 +17,7 @@ void Table_Monster::Initialize() {
     if (!monstersByStage_[row.Chapter][row.Stage].TryAdd(row.No, &row))
       DebugErrorLog(fmt::format("Table_Monster Error : {}_{}_{}", row.Chapter, row.Stage, row.No));
     dropItemsByMonster_.TryAdd(row.MonsterType, row.DropItemID01);
-    constexpr int firstDungeonChapter = 900;  // the chapter number of a dungeon is the value of its StageType
-    const bool isInNormalStage = row.Chapter >= 1 && row.Chapter < firstDungeonChapter;
-    if (!isInNormalStage) continue;
+    if (!Function::IsChapter(row.Chapter)) continue;
     auto& firstAppearances = firstAppearancesByRole_[GetMonsterRole(row.No)];
     if (row.MonsterType == MonsterType::None) continue;
     const int stageLevel = Function::GetStageLevel(row.Chapter, row.Stage);

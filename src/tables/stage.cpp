@@ -29,9 +29,6 @@ namespace {
 BigInteger GetRandomAmount(const BigInteger& min, const BigInteger& max) {
   return Function::MoneyFormatter::Lerp(min, max, GetRandom().Int(0, 101));
 }
-// Whether the number belongs to a real chapter, not to a dungeon. In the column Chapter, dungeons have numbers from 901
-// on.
-bool IsChapter(int number) { return number > 0 && number < int(StageType::Dungeon_Stone); }
 
 bool RollDrop(float minPercent, float maxPercent) {
   const float percent = GetRandom().Float(minPercent, maxPercent);
@@ -74,7 +71,7 @@ void Table_InGameStage::Initialize() {
   Table::Initialize();
   stages_.clear();
   for (InGameStageInfoData& row : StageInfo) {
-    if (row.Type == StageType::Normal && !IsChapter(row.Chapter)) {
+    if (row.Type == StageType::Normal && !Function::IsChapter(row.Chapter)) {
       DebugErrorLog(fmt::format("There is no chapter {}.", row.Chapter));
       continue;
     }

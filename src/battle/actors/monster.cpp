@@ -124,9 +124,13 @@ void MonsterMoveController::OnUpdate(float seconds) {
 }
 
 void MonsterMoveController::UpdateMovement() {
+  if (body_) body_->velocity = {0, -GetWalkingSpeed()};
+}
+
+float MonsterMoveController::GetWalkingSpeed() const {
   const MonsterController& monster = MonsterOf(unit_);
   const float slowPercent = monster.Buff->GetDebuffValue(DebuffType::MoveSpeedReduction_Percent);
-  if (body_) body_->velocity = {0, -monster.Status->MoveSpeed() * std::max(0.f, 100 - slowPercent) / 100};
+  return monster.Status->MoveSpeed() * std::max(0.f, 100 - slowPercent) / 100;
 }
 
 Vec2 MonsterMoveController::GetPointTowardsWall(float progressToWall, bool usesRandomMapX) const {

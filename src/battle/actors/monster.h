@@ -97,6 +97,7 @@ class MonsterMoveController : public UnitSubController {
  protected:
   void OnUpdate(float seconds) override;
   virtual void UpdateMovement();
+  float GetWalkingSpeed() const;  // units per second; debuffs can reduce it
   Body* body_ = nullptr;
 
  private:

@@ -53,9 +53,7 @@ void MonsterMoveController_Astar::OnUpdate(float seconds) {
 }
 
 void MonsterMoveController_Astar::UpdateMovement() {
-  const MonsterController& monster = MonsterOf(unit_);
-  const float slowPercent = monster.Buff->GetDebuffValue(DebuffType::MoveSpeedReduction_Percent);
-  pathAgent_->speed = monster.Status->MoveSpeed() * std::max(0.f, 100 - slowPercent) / 100;
+  pathAgent_->speed = GetWalkingSpeed();
   if (pathAgent_->HasArrived()) return StartWaiting();
   const bool walksToTheLeft = pathAgent_->Path().back().x < Owner().WorldPosition().x;
   if (Figure* figure = Owner().Get<Figure>()) figure->mirrored = walksToTheLeft;
