@@ -85,7 +85,8 @@ TEST_F(Offers, HealingIsOfferedOnlyForADamagedWall) {
   for (const auto& [health, healingSkills] : {std::pair{100.f, 0}, {70.f, 1}, {50.f, 2}}) {
     stage.Wall->HP().CurHP = health;
     const std::vector<PassiveSkillType> offered = stage.Skill->GetEnableLevelUpPassiveSkillTypeList();
-    EXPECT_EQ(std::ranges::count_if(offered, [](auto skill) { return skill >= Passive_HPRecovery; }), healingSkills)
+    EXPECT_EQ(std::ranges::count(offered, Passive_HPRecovery) + std::ranges::count(offered, Passive_HPRegenerationUp),
+              healingSkills)
         << health;
   }
 }

@@ -67,8 +67,8 @@ std::vector<PassiveSkillType> InGameSkillController::GetEnableLevelUpPassiveSkil
     return !isUselessInDungeon || !Stage().IsResourceDungeon();
   };
   std::vector<PassiveSkillType> offeredSkills;
-  for (int type = 0; type <= int(Passive_HPRegenerationUp); ++type)
-    if (canBeOffered(PassiveSkillType(type))) offeredSkills.push_back(PassiveSkillType(type));
+  for (const PassiveSkillType type : enumValues<PassiveSkillType>)
+    if (type != None && canBeOffered(type)) offeredSkills.push_back(type);
   return offeredSkills;
 }
 
