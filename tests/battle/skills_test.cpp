@@ -440,6 +440,32 @@ TEST_F(Skills, AreaStaysUntilItsLastHit) {
   }
 }
 
+// With 10 frames per second and the game speed x3, a frame lasts 0.3 seconds. The first frame has different lengths, so
+// that the steps of a skill are distributed differently over the frames.
+TEST_F(Skills, LoseNoHitsInLongFrames) {
+  const auto measureDamage = [&](const std::string& name, const SkillData& row, double firstFrame, double frame) {
+    StartWithoutWaves();
+    MonsterController& monster = SpawnTarget({0, 1});
+    // Creates the objects of the pools now, because that uses random numbers.
+    if (SkillController* skill = Cast(name, &row, &monster)) skill->Return();
+    world.PlayFor(0.05);
+    world.random.Seed(1);
+    Cast(name, &row, &monster);
+    world.PlayFrame(firstFrame);
+    for (double time = 0; time < 8; time += frame) world.PlayFrame(frame);
+    return GetDamage(monster);
+  };
+  const auto compareDamage = [&](const std::string& name, const SkillData& row) {
+    constexpr float minRatio = 0.75f;  // a beam that passes the monster can hit it once more or less
+    const float usualDamage = measureDamage(name, row, 1 / 60., 1 / 60.);
+    for (const double firstFrame : {0.05, 0.15, 0.3})
+      EXPECT_GE(measureDamage(name, row, firstFrame, 0.3), usualDamage * minRatio) << name;
+  };
+  for (const SkillData& row : Table_Skill::Instance()->SkillData)
+    compareDamage(GetSkillTemplateName(row.CharacterType, row.Step), row);
+  compareDamage("blocks/SkillFunction_Parabola_Boom_BouncyBall", {.Value01 = 100, .Value02 = 1, .Value03 = 5});
+}
+
 // ---- projectiles ----
 
 TEST_F(Skills, CastStartsAtTheOriginOfItsTemplate) {

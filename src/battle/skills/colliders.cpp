@@ -42,13 +42,19 @@ void SkillFunction_Collision::CreateEllipseCollider(Collider& collider) const {
 }
 
 void SkillFunction_CastCollider::Execute() {
-  routine_.Stop();
-  routine_ = Start(ReportMonstersAfterDelay());
+  pendingHit_.Stop();
+  pendingHit_ = Start(HitAfterDelay());
 }
 
-Routine SkillFunction_CastCollider::ReportMonstersAfterDelay() {
+Routine SkillFunction_CastCollider::HitAfterDelay() {
   if (delayTime > 0) co_await Seconds(delayTime);
   co_await NextFrame();
+  FinishPendingHit();
+}
+
+void SkillFunction_CastCollider::FinishPendingHit() {
+  if (!pendingHit_.IsRunning()) return;
+  pendingHit_.Stop();
   FindMonsterColliders();
   for (size_t i = 0; i < monsterColliders_.size() && IsPlaying(); ++i)
     if (monsterColliders_[i]) ReportEvent(SkillEvent::EnemyEnters, monsterColliders_[i].Get());

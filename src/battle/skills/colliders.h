@@ -32,11 +32,12 @@ class SkillFunction_CastCollider : public SkillFunction {
   float delayTime = 0;           // seconds
   FIELDS(shapes, hitsAllMonsters, delayTime)
   void Execute() override;
+  void FinishPendingHit() override;
 
  private:
-  Routine ReportMonstersAfterDelay();
+  Routine HitAfterDelay();
   void FindMonsterColliders();
-  RoutineHandle routine_;
+  RoutineHandle pendingHit_;
   std::vector<Collider*> overlappingColliders_;
   std::vector<Handle<Collider>> monsterColliders_;
 };

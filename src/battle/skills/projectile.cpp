@@ -209,10 +209,13 @@ void SkillFunction_Copy::RunRuleAction(const ProjectileRule& rule, Collider* oth
   SkillFunction_OnHit* hitFunction = rule.actionObject ? rule.actionObject->Get<SkillFunction_OnHit>() : nullptr;
   const auto fail = [this] { Skill->Fail("hits with something that can't"); };
   switch (rule.action) {
-    case ProjectileAction::Return: return CopyReturn(GetEndMode(rule.event));
+    case ProjectileAction::Return:
+      for (const Phase& phase : phases_) FinishPendingHits(phase);
+      return CopyReturn(GetEndMode(rule.event));
     case ProjectileAction::BeginPhase: return BeginPhase(rule.actionObject.Get());
     case ProjectileAction::Show:
       if (!rule.actionObject) return;
+      if (const Phase* phase = FindPhase(rule.actionObject.Get())) FinishPendingHits(*phase);
       if (currentPhaseObject_ && rule.actionObject.Get() != currentPhaseObject_)
         rule.actionObject->SetWorldPosition(currentPhaseObject_->WorldPosition());
       return ShowAndExecutePhase(*rule.actionObject);
@@ -225,6 +228,10 @@ void SkillFunction_Copy::RunRuleAction(const ProjectileRule& rule, Collider* oth
     case ProjectileAction::RemoveFromHitList:
       return !hitFunction ? fail() : monster ? hitFunction->RemoveHitList(*monster) : void();
   }
+}
+
+void SkillFunction_Copy::FinishPendingHits(const Phase& phase) {
+  for (SkillFunction* skillFunction : phase.skillFunctions) skillFunction->FinishPendingHit();
 }
 
 void SkillFunction_Copy::OnCollision(MonsterController* monster, SkillFunction_OnHit& hitFunction) {

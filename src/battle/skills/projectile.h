@@ -110,6 +110,7 @@ class SkillFunction_Copy : public SkillFunction {
   void ShowAndExecutePhase(Object& phaseObject);
   const Phase* FindPhase(const Object* object) const;
   void RunRuleAction(const ProjectileRule& rule, Collider* other);
+  static void FinishPendingHits(const Phase& phase);
   Routine BeginFirstPhaseAfter(float seconds);
   void AnimateSlideInFromMuzzle();  // draws the projectile as if it came from the hero's tool
   bool IsVisible() const;

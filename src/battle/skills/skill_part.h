@@ -29,6 +29,9 @@ class SkillFunction : public Component {
   // Called only once, when the object of the skill is created.
   virtual void Initialize(SkillController& skillController) { Skill = &skillController; }
   virtual void Execute() {}  // called each time that the part starts
+  // If this part still waits for its hit, hits now. Called before an event ends the projectile or restarts this part,
+  // because a long frame can contain this event and also the time of the hit.
+  virtual void FinishPendingHit() {}
   virtual void OnEnded() {}  // called when the projectile has ended, but is still visible
   virtual void Clear() {}    // called when all projectiles of the cast have ended
   // Sets the projectile's direction of flight. The vector can have any length.
