@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "battle/actors/debuffs.h"
 #include "engine/base/data.h"
 #include "tables/skill.h"
 #include "tools/check/asset_nodes.h"
@@ -13,12 +14,11 @@
 namespace {
 using enum UpgradeAbilityType;
 
-// An ability can only change a skill whose template has at least one of these `settings`. If `value` isn't empty, the
-// setting must have this value. Abilities that aren't listed change every skill.
+// An ability can only change a skill whose template has at least one of these `settings`. Abilities that aren't listed
+// change every skill, except the upgrades of debuffs, which DebuffProperties contains.
 const struct {
   UpgradeAbilityType ability;
   std::vector<std::string_view> settings;
-  std::string_view value = "";
 } requiredSettings[] = {
     {Skill_Duration, {"SkillFunction_Line_Grow"}},
     {Skill_ProjectileCount, {"SkillFunction_CopyExecute"}},
@@ -27,33 +27,22 @@ const struct {
     {Skill_PenetrateCount, {"penetrationHitCountColumn"}},
     {Skill_Buff, {"buffValueColumn"}},
     {Skill_Upgrade_InstantDeath, {"instantDeathHPRatioColumn"}},
-    {Dot_Duration_Stun, {"hitDebuffType"}, "Stun"},
-    {Dot_Duration_Freeze, {"hitDebuffType"}, "Freeze"},
-    {Dot_Duration_Poison, {"hitDebuffType"}, "Poison"},
-    {Dot_Duration_Electric, {"hitDebuffType"}, "ElectricShock"},
-    {Dot_Duration_Fire, {"hitDebuffType"}, "Burn"},
-    {Dot_Duration_ArmorReduce, {"hitDebuffType"}, "ArmorReduction_Percent"},
-    {Dot_Duration_SpeedReduce, {"hitDebuffType"}, "MoveSpeedReduction_Percent"},
-    {Dot_Duration_Charm, {"hitDebuffType"}, "Charm"},
-    {Dot_Duration_Miss, {"hitDebuffType"}, "Miss"},
-    {Dot_Duration_Vine, {"hitDebuffType"}, "Vine"},
-    {Dot_Value_Poison, {"hitDebuffType"}, "Poison"},
-    {Dot_Value_Electric, {"hitDebuffType"}, "ElectricShock"},
-    {Dot_Value_Fire, {"hitDebuffType"}, "Burn"},
-    {Dot_Value_ArmorReduce, {"hitDebuffType"}, "ArmorReduction_Percent"},
-    {Dot_Value_SpeedReduce, {"hitDebuffType"}, "MoveSpeedReduction_Percent"},
-    {Dot_Value_Miss, {"hitDebuffType"}, "Miss"},
 };
 
 bool IsUsedBySkill(const std::string& skill, UpgradeAbilityType ability) {
+  const bool isDebuffUpgrade = ability >= Dot_Duration_Start && ability <= Dot_Value_End;
   const auto requirement = std::ranges::find(requiredSettings, ability, [](const auto& row) { return row.ability; });
-  if (requirement == std::end(requiredSettings)) return true;
-  bool has = false;
+  if (!isDebuffUpgrade && requirement == std::end(requiredSettings)) return true;
+  bool isUsed = false;
   ForEachNodeWithUsed("templates/skills/" + skill, [&](const DataNode& node) {
-    has |= std::ranges::count(requirement->settings, node.key) > 0 &&
-           (requirement->value.empty() || node.text == requirement->value);
+    if (!isDebuffUpgrade) {
+      isUsed |= std::ranges::count(requirement->settings, node.key) > 0;
+    } else if (node.key == "hitDebuffType") {
+      const DebuffProperties& debuff = GetDebuffProperties(Parse<DebuffType>(node.text).value_or(DebuffType::None));
+      isUsed |= debuff.durationUpgrade == ability || debuff.strengthUpgrade == ability;
+    }
   });
-  return has;
+  return isUsed;
 }
 
 // The first skill is cast with each attack, and the active skill when the player taps it. So only the others have a

@@ -9,46 +9,38 @@
 COMPONENT(MonsterBuffController)
 
 namespace {
-enum DebuffRule {
-  StopsMonster = 1,             // the monster can't move or attack
-  ShortenedByDefense = 2,       // the monster's defense shortens the debuff
-  RefusedIfStoppedForLong = 4,  // a monster that was stopped for too long doesn't get the debuff
-  FreezesAnimation = 8,         // the monster's animation stops in its present pose
-  DealsDamage = 16              // the debuff does damage at the end of each tick
-};
+using enum DebuffProperties::Rule;
+using enum UpgradeAbilityType;
 constexpr float feetHeight = 0, centerHeight = 0.5f, aboveHeadHeight = 1;  // heights on the monster, as a ratio
-struct DebuffProperties {
-  DebuffType type;
-  int rules;
-  EffectType icon = EffectType::None;
-  float iconHeight = 0;  // feetHeight, centerHeight or aboveHeadHeight
-};
 constexpr int stopRules = StopsMonster | ShortenedByDefense | RefusedIfStoppedForLong;
 constexpr DebuffProperties debuffProperties[] = {
-    {DebuffType::ArmorReduction_Percent, 0, EffectType::HitEffect_Debuff_ArmorReduction, aboveHeadHeight},
+    {DebuffType::None, 0},
+    {DebuffType::ArmorReduction_Percent, 0, EffectType::HitEffect_Debuff_ArmorReduction, aboveHeadHeight,
+     Dot_Duration_ArmorReduce, Dot_Value_ArmorReduce},
     {DebuffType::MoveSpeedReduction_Percent, ShortenedByDefense, EffectType::HitEffect_Debuff_MoveSpeedReduction,
-     aboveHeadHeight},
-    {DebuffType::Stun, stopRules, EffectType::HitEffect_Debuff_Stun, aboveHeadHeight},
-    {DebuffType::Freeze, stopRules | FreezesAnimation, EffectType::HitEffect_Debuff_Freeze, centerHeight},
-    {DebuffType::Burn, DealsDamage, EffectType::HitEffect_Debuff_Burn, centerHeight},
-    {DebuffType::ElectricShock, DealsDamage, EffectType::HitEffect_Debuff_ElectricShock, centerHeight},
-    {DebuffType::Poison, DealsDamage, EffectType::HitEffect_Debuff_Poison, centerHeight},
-    {DebuffType::Charm, stopRules, EffectType::HitEffect_Debuff_Charm, centerHeight},
-    {DebuffType::Miss, 0, EffectType::HitEffect_Debuff_Miss, aboveHeadHeight},
+     aboveHeadHeight, Dot_Duration_SpeedReduce, Dot_Value_SpeedReduce},
+    {DebuffType::Stun, stopRules, EffectType::HitEffect_Debuff_Stun, aboveHeadHeight, Dot_Duration_Stun},
+    {DebuffType::Freeze, stopRules | FreezesAnimation, EffectType::HitEffect_Debuff_Freeze, centerHeight,
+     Dot_Duration_Freeze},
+    {DebuffType::Burn, DealsDamage, EffectType::HitEffect_Debuff_Burn, centerHeight, Dot_Duration_Fire, Dot_Value_Fire},
+    {DebuffType::ElectricShock, DealsDamage, EffectType::HitEffect_Debuff_ElectricShock, centerHeight,
+     Dot_Duration_Electric, Dot_Value_Electric},
+    {DebuffType::Poison, DealsDamage, EffectType::HitEffect_Debuff_Poison, centerHeight, Dot_Duration_Poison,
+     Dot_Value_Poison},
+    {DebuffType::Charm, stopRules, EffectType::HitEffect_Debuff_Charm, centerHeight, Dot_Duration_Charm},
+    {DebuffType::Miss, 0, EffectType::HitEffect_Debuff_Miss, aboveHeadHeight, Dot_Duration_Miss, Dot_Value_Miss},
     {DebuffType::AbsoluteZero, StopsMonster | FreezesAnimation, EffectType::HitEffect_Debuff_Freeze, centerHeight},
-    {DebuffType::Vine, stopRules, EffectType::HitEffect_Debuff_Vine, feetHeight},
+    {DebuffType::Vine, stopRules, EffectType::HitEffect_Debuff_Vine, feetHeight, Dot_Duration_Vine},
     {DebuffType::Wisp, 0}};
-// The added 1 stands for DebuffType::None, which has no entry in debuffProperties.
-static_assert(std::size(debuffProperties) + 1 == enumValues<DebuffType>.size(), "add the new debuff to this list");
+static_assert(std::ranges::equal(debuffProperties, enumValues<DebuffType>, {}, &DebuffProperties::type),
+              "add the new debuff to this list, in the order of DebuffType");
+
+bool HasRule(DebuffType type, DebuffProperties::Rule rule) { return GetDebuffProperties(type).HasRule(rule); }
+}  // namespace
 
 const DebuffProperties& GetDebuffProperties(DebuffType type) {
-  static constexpr DebuffProperties defaultProperties{DebuffType::None, 0};
-  const auto found = std::find_if(std::begin(debuffProperties), std::end(debuffProperties),
-                                  [&](auto& properties) { return properties.type == type; });
-  return found == std::end(debuffProperties) ? defaultProperties : *found;
+  return *std::ranges::find(debuffProperties, type, &DebuffProperties::type);
 }
-bool HasRule(DebuffType type, DebuffRule rule) { return GetDebuffProperties(type).rules & rule; }
-}  // namespace
 
 void MonsterBuffController::Generate() {
   enableDebuff_ = true;
@@ -150,7 +142,7 @@ void MonsterBuffController::RefreshDebuffEffect() {
   isMonsterStopped_ = false;
   for (const DebuffData& debuff : debuffs_) {
     const DebuffProperties& properties = GetDebuffProperties(debuff.DebuffType);
-    isMonsterStopped_ |= (properties.rules & StopsMonster) != 0;
+    isMonsterStopped_ |= properties.HasRule(StopsMonster);
     const bool hasIcon = std::any_of(debuffIcons_.begin(), debuffIcons_.end(),
                                      [&](const DebuffIcon& icon) { return icon.type == debuff.DebuffType; });
     if (hasIcon) continue;

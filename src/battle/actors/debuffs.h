@@ -6,6 +6,31 @@
 #pragma once
 
 #include "battle/actors/unit.h"
+#include "foundation/ids/ability_type.h"
+#include "foundation/ids/effect_type.h"
+
+// What a type of debuff does, how it looks, and which upgrades improve it.
+struct DebuffProperties {
+  enum Rule {
+    StopsMonster = 1,             // the monster can't move or attack
+    ShortenedByDefense = 2,       // the monster's defense shortens the debuff
+    RefusedIfStoppedForLong = 4,  // a monster that was stopped for too long doesn't get the debuff
+    FreezesAnimation = 8,         // the monster's animation stops in its present pose
+    DealsDamage = 16              // the debuff does damage at the end of each tick
+  };
+  DebuffType type;
+  int rules;  // a combination of Rule
+  EffectType icon = EffectType::None;
+  float iconHeight = 0;  // 0: at the monster's feet, 1: above its head
+  // Adds ticks to a debuff that does damage, and seconds to all others.
+  UpgradeAbilityType durationUpgrade = UpgradeAbilityType::None;
+  UpgradeAbilityType strengthUpgrade = UpgradeAbilityType::None;
+
+  bool HasRule(Rule rule) const { return rules & rule; }
+  // The strength is the damage of a tick, or by how many percent the debuff weakens the monster.
+  bool HasStrength() const { return HasRule(DealsDamage) || strengthUpgrade != UpgradeAbilityType::None; }
+};
+const DebuffProperties& GetDebuffProperties(DebuffType type);
 
 struct DebuffData {
   uint32_t No = 0;

@@ -13,31 +13,7 @@ COMPONENT(SkillFunction_OnHit)
 COMPONENT(SkillFunction_OnHit_Repeat)
 
 namespace {
-// The upgrades that make a debuff longer and stronger.
-struct DebuffUpgrade {
-  DebuffType debuff;
-  UpgradeAbilityType durationUpgrade;  // adds ticks to a debuff that does damage, and seconds to all others
-  bool doesDamage = false;             // whether the debuff does damage at the end of each tick
-  UpgradeAbilityType strengthUpgrade = UpgradeAbilityType::None;
-};
 using enum UpgradeAbilityType;
-constexpr DebuffUpgrade debuffUpgrades[] = {
-    {DebuffType::ArmorReduction_Percent, Dot_Duration_ArmorReduce, false, Dot_Value_ArmorReduce},
-    {DebuffType::MoveSpeedReduction_Percent, Dot_Duration_SpeedReduce, false, Dot_Value_SpeedReduce},
-    {DebuffType::Stun, Dot_Duration_Stun},
-    {DebuffType::Freeze, Dot_Duration_Freeze},
-    {DebuffType::Burn, Dot_Duration_Fire, true, Dot_Value_Fire},
-    {DebuffType::ElectricShock, Dot_Duration_Electric, true, Dot_Value_Electric},
-    {DebuffType::Poison, Dot_Duration_Poison, true, Dot_Value_Poison},
-    {DebuffType::Charm, Dot_Duration_Charm},
-    {DebuffType::Miss, Dot_Duration_Miss, false, Dot_Value_Miss},
-    {DebuffType::Vine, Dot_Duration_Vine}};
-
-const DebuffUpgrade* FindDebuffUpgrade(DebuffType debuff) {
-  const auto found = std::find_if(std::begin(debuffUpgrades), std::end(debuffUpgrades),
-                                  [&](auto& upgrade) { return upgrade.debuff == debuff; });
-  return found == std::end(debuffUpgrades) ? nullptr : found;
-}
 
 template <class List>
 bool Contains(const List& list, const MonsterController& monster) {
@@ -49,22 +25,20 @@ void SkillFunction_OnHit::Execute() {
   PenerateReduceRatio = 0;
   secondsPerDebuffTick_ = Skill->GetValue(debuffTickTimeColumn);
   debuffTickCount_ = Skill->GetCount(debuffTickCountColumn);
-  const DebuffUpgrade* upgrade = FindDebuffUpgrade(hitDebuffType);
-  if (!upgrade) return;
-  if (upgrade->doesDamage)
-    debuffTickCount_ += Skill->GetRoundedUpgradeValue(upgrade->durationUpgrade);
+  const DebuffProperties& debuff = GetDebuffProperties(hitDebuffType);
+  if (debuff.HasRule(DebuffProperties::DealsDamage))
+    debuffTickCount_ += Skill->GetRoundedUpgradeValue(debuff.durationUpgrade);
   else
-    secondsPerDebuffTick_ += Skill->GetUpgradeValue(upgrade->durationUpgrade);
+    secondsPerDebuffTick_ += Skill->GetUpgradeValue(debuff.durationUpgrade);
 }
 
 // Debuffs without a strength, such as Stun, don't read the column `debuffStrengthColumn`.
 TableColumnUse SkillFunction_OnHit::GetUseOfTableColumn(std::string_view columnMemberName) const {
-  const DebuffUpgrade* upgrade = FindDebuffUpgrade(hitDebuffType);
-  const bool hasStrengthUpgrade = upgrade && upgrade->strengthUpgrade != None;
   const bool isDebuffColumn = columnMemberName.starts_with("debuff"),
              isStrengthColumn = columnMemberName == "debuffStrengthColumn";
   const bool hasDebuff = hitDebuffType != DebuffType::None;
-  const bool isColumnUnread = (isStrengthColumn && !hasStrengthUpgrade) || (isDebuffColumn && !hasDebuff);
+  const bool hasStrength = GetDebuffProperties(hitDebuffType).HasStrength();
+  const bool isColumnUnread = (isStrengthColumn && !hasStrength) || (isDebuffColumn && !hasDebuff);
   return isColumnUnread ? TableColumnUse::Unread : TableColumnUse::Needed;
 }
 
@@ -107,11 +81,12 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
 
 // Returns the debuff's damage per tick. If it does no damage, returns by how many percent it weakens the monster.
 float SkillFunction_OnHit::GetDebuffStrength(float heroDamage) const {
-  const DebuffUpgrade* upgrade = FindDebuffUpgrade(hitDebuffType);
-  if (debuffStrengthColumn == noColumn || !upgrade) return 0;
+  const DebuffProperties& debuff = GetDebuffProperties(hitDebuffType);
+  if (debuffStrengthColumn == noColumn || !debuff.HasStrength()) return 0;
   const float percent = Skill->GetValue(debuffStrengthColumn),
-              bonusPercent = Skill->GetUpgradeValue(upgrade->strengthUpgrade);
-  return upgrade->doesDamage ? heroDamage * percent / 100 * (1 + bonusPercent / 100) : percent + bonusPercent;
+              bonusPercent = Skill->GetUpgradeValue(debuff.strengthUpgrade);
+  return debuff.HasRule(DebuffProperties::DealsDamage) ? heroDamage * percent / 100 * (1 + bonusPercent / 100)
+                                                       : percent + bonusPercent;
 }
 
 void SkillFunction_OnHit::OnHitDebuff(MonsterController& monster, int tickCount, float debuffStrength) {
