@@ -3,8 +3,10 @@
 #include <cstring>
 #include <memory>
 #include <random>
+#include <thread>
 
 #include "engine/base/heap.h"
+#include "engine/draw/picture_pixels.h"
 #include "engine/files/folders.h"
 #include "engine/files/key_value_store.h"
 #include "engine/sound/sound.h"
@@ -85,5 +87,6 @@ int main(int argumentCount, char** arguments) {
     if (!Template::Load("templates/scenes/" + scene))
       return ShowFatalError("Parts of the game are missing. Please install it again.",
                             "게임 파일이 일부 없어요. 다시 설치해 주세요.");
+  const std::jthread pictureCacheCleanup = StartPictureCacheCleanup();
   return RunGameLoop([](World& world) { GameManager::OnGameStart(world); });
 }

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 
@@ -180,6 +181,34 @@ TEST_F(DrawTest, CachedPicturesAreReadAndDamagedOnesAreMadeAgain) {
   }
   std::fstream(file, std::ios::in | std::ios::out | std::ios::binary).seekp(24).put('!');
   EXPECT_EQ(make().data, first.data);
+}
+
+TEST_F(DrawTest, ThePicturesThatWereUnusedForTheLongestTimeAreDeletedFromALargeCache) {
+  namespace files = std::filesystem;
+  const auto useCachedPicture = [] { MakePixels("test", {R"(<svg viewBox="0 0 8 8"/>)", {8, 8}}, 1, false); };
+  useCachedPicture();
+  const files::path folder = GetCachePath("pictures"), usedPicture = *files::directory_iterator(folder);
+  const auto setAge = [](const files::path& file, int hours) {
+    files::last_write_time(file, files::file_time_type::clock::now() - std::chrono::hours(hours));
+  };
+  const auto addFile = [&](const std::string& name, int megabytes, int hours) {
+    std::ofstream(folder / name).close();
+    files::resize_file(folder / name, uintmax_t(megabytes) << 20);  // needs no space on the disk
+    setAge(folder / name, hours);
+  };
+  MakeFolder(GetCachePath("sounds"));
+  addFile("../sounds/music", 500, 9);
+  addFile("unfinished.new-1", 1, 5);
+  addFile("old", 150, 3);
+  addFile("new", 150, 1);
+  files::create_symlink("missing", folder / "vanished");  // can be listed, but has no size
+  setAge(usedPicture, 4);
+  useCachedPicture();
+
+  StartPictureCacheCleanup().join();
+  const std::vector<files::path> remaining(files::directory_iterator(folder), files::directory_iterator{});
+  EXPECT_THAT(remaining, testing::UnorderedElementsAre(usedPicture, folder / "new", folder / "vanished"));
+  EXPECT_TRUE(files::exists(GetCachePath("sounds/music")));
 }
 
 // Large backgrounds are drawn pixel by pixel, without filtering. Small pictures beside them are still filtered.

@@ -60,7 +60,10 @@ bool ReadCachedPixels(const std::string& path, Pixels& pixels) {
   uLongf pixelBytes = uLongf(pixels.data.size() * 4);
   const int result = uncompress(reinterpret_cast<Bytef*>(pixels.data.data()), &pixelBytes, compressed.data(),
                                 uLong(compressed.size()));
-  return result == Z_OK && pixelBytes == pixels.data.size() * 4;
+  if (result != Z_OK || pixelBytes != pixels.data.size() * 4) return false;
+  // The time of the file tells DeleteOldPictures when the picture was last used.
+  std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now(), error);
+  return true;
 }
 
 void WriteCachedPixels(const std::string& path, const Pixels& pixels) {
@@ -81,6 +84,32 @@ void WriteCachedPixels(const std::string& path, const Pixels& pixels) {
   std::error_code error;
   if (file) std::filesystem::rename(temporaryPath, path, error);
   if (!file || error) std::filesystem::remove(temporaryPath, error);
+}
+
+// Other copies of the game may use the cache at the same time. If a picture is missing, they draw it again.
+void DeleteOldPictures(const std::string& folder) {
+  constexpr uintmax_t maxBytes = 200 << 20;
+  struct CachedFile {
+    std::filesystem::file_time_type lastUse;
+    uintmax_t bytes;
+    std::filesystem::path path;
+  };
+  std::vector<CachedFile> files;
+  uintmax_t totalBytes = 0;
+  std::error_code folderError, fileError;
+  for (std::filesystem::directory_iterator entry(folder, folderError), end; !folderError && entry != end;
+       entry.increment(folderError)) {
+    const uintmax_t bytes = entry->file_size(fileError);
+    if (fileError) continue;  // for example, because another copy of the game has deleted the file
+    files.push_back({entry->last_write_time(fileError), bytes, entry->path()});
+    totalBytes += bytes;
+  }
+  std::ranges::sort(files, {}, &CachedFile::lastUse);
+  for (const CachedFile& file : files) {
+    if (totalBytes < maxBytes) return;
+    std::filesystem::remove(file.path, fileError);
+    totalBytes -= file.bytes;
+  }
 }
 
 // ---- from art to pixels ----
@@ -279,6 +308,8 @@ Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bo
   WriteCachedPixels(cachePath, pixels);
   return pixels;
 }
+
+std::jthread StartPictureCacheCleanup() { return std::jthread(DeleteOldPictures, GetCachePath("pictures")); }
 
 bool IsOpaque(const Pixels& pixels) {
   return std::all_of(pixels.data.begin(), pixels.data.end(), [](uint32_t pixel) { return pixel >> 24 == 255; });

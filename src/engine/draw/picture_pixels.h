@@ -34,6 +34,10 @@ inline constexpr Vec2 size{136 + 2 * outline, 128 + 2 * outline};
 // `isWhiteSilhouette` is true, the picture becomes white, as needed for a flash.
 Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bool isWhiteSilhouette);
 
+// Deletes the cached pictures that were unused for the longest time, until the others need less than 200 MB. Uses
+// another thread, because the cache can contain more than ten thousand files.
+std::jthread StartPictureCacheCleanup();
+
 bool IsOpaque(const Pixels& pixels);
 
 // Computes the pixels of pictures on other threads. Only one thread may call the functions of this class.
