@@ -68,6 +68,8 @@ TEST_F(OverlapTest, ShapesTouchUpToTheSumOfTheirRadii) {
       {"a bent line", Circle(1), Line(0.25f, {{5, 5}, {-2, 0}, {5, -5}}), 0, 1, 3.25f},
       {"two lines", Line(0.5f, {{0, -9}, {0, 9}}), Line(0.25f, {{-2, -1}, {0, 1}, {0, 9}}), 0, 1, 2.75f},
       {"a shape inside a field", Box({40, 40}), Capsule({1, 2}), 0, 1, 20.5f},
+      {"a box inside a field", Box({40, 40}), Box({2, 2}), 0, 1, 21},
+      {"a corner that is listed twice", Circle(1), Polygon({{-9, -9}, {9, -9}, {9, -9}, {9, 9}, {-9, 9}}), 0, 1, 10},
   };
   Collider& left = Add("left", "Enemy", {3, 4});
   Collider& right = Add("right", "Skill", {});

@@ -1,7 +1,5 @@
 #include "engine/world/overlap.h"
 
-#include <box2d/b2_distance.h>
-
 #include <algorithm>
 #include <array>
 #include <bit>
@@ -17,11 +15,18 @@
 // ---- shapes ----
 
 namespace {
+struct Segment {
+  Vec2 start, end;
+};
+
 // A point, a segment or a convex polygon. The shape is enlarged by `radius` on all sides.
 struct ConvexShape {
   const Vec2* points;
   int pointCount;
   float radius;
+
+  int GetEdgeCount() const { return pointCount > 2 ? pointCount : 1; }  // a point counts as an edge without length
+  Segment GetEdge(int index) const { return {points[index], points[(index + 1) % pointCount]}; }
 };
 
 // Returns the point of the segment that is nearest to `point`.
@@ -34,66 +39,45 @@ Vec2 FindNearestOnSegment(Vec2 start, Vec2 end, Vec2 point) {
   return start + segment * ratio;
 }
 
-// Returns the distance between two segments. Each parameter points to the two ends of a segment.
-float DistanceBetweenSegments(const Vec2* segmentA, const Vec2* segmentB) {
-  const auto areEndsOnDifferentSides = [](const Vec2* segment, const Vec2* line) {
-    const Vec2 direction = line[1] - line[0];
-    return direction.Cross(segment[0] - line[0]) * direction.Cross(segment[1] - line[0]) < 0;
+// Returns the square of the distance between two segments.
+float GetSquaredDistance(const Segment& a, const Segment& b) {
+  const auto areEndsOnDifferentSides = [](const Segment& segment, const Segment& line) {
+    const Vec2 direction = line.end - line.start;
+    return direction.Cross(segment.start - line.start) * direction.Cross(segment.end - line.start) < 0;
   };
-  const bool areCrossing = areEndsOnDifferentSides(segmentB, segmentA) && areEndsOnDifferentSides(segmentA, segmentB);
+  const bool areCrossing = areEndsOnDifferentSides(b, a) && areEndsOnDifferentSides(a, b);
   if (areCrossing) return 0;
-  const auto squaredDistance = [](Vec2 point, const Vec2* segment) {
-    return (point - FindNearestOnSegment(segment[0], segment[1], point)).SquaredLength();
+  const auto squaredDistance = [](Vec2 point, const Segment& segment) {
+    return (point - FindNearestOnSegment(segment.start, segment.end, point)).SquaredLength();
   };
-  return std::sqrt(std::min({squaredDistance(segmentB[0], segmentA), squaredDistance(segmentB[1], segmentA),
-                             squaredDistance(segmentA[0], segmentB), squaredDistance(segmentA[1], segmentB)}));
+  return std::min(
+      {squaredDistance(b.start, a), squaredDistance(b.end, a), squaredDistance(a.start, b), squaredDistance(a.end, b)});
 }
 
-bool IsInside(const ConvexShape& polygon, Vec2 point) {
-  // The point is inside if it is on the same side of all edges.
+// Whether the point is inside a polygon. A point or a segment has no inside.
+bool IsInside(const ConvexShape& shape, Vec2 point) {
+  if (shape.pointCount < 3) return false;
+  // The point is inside if it is on the same side of all edges. Edges whose line goes through the point don't count.
   bool isLeftOfAnEdge = false, isRightOfAnEdge = false;
-  Vec2 previousCorner = polygon.points[polygon.pointCount - 1];
-  for (int i = 0; i < polygon.pointCount; ++i) {
-    const Vec2 corner = polygon.points[i];
-    const bool isLeft = (corner - previousCorner).Cross(point - previousCorner) > 0;
-    (isLeft ? isLeftOfAnEdge : isRightOfAnEdge) = true;
+  Vec2 previousCorner = shape.points[shape.pointCount - 1];
+  for (int i = 0; i < shape.pointCount; ++i) {
+    const Vec2 corner = shape.points[i];
+    const float side = (corner - previousCorner).Cross(point - previousCorner);
+    isLeftOfAnEdge |= side > 0;
+    isRightOfAnEdge |= side < 0;
     if (isLeftOfAnEdge && isRightOfAnEdge) return false;
     previousCorner = corner;
   }
-  return true;
-}
-
-b2DistanceProxy MakeDistanceProxy(const ConvexShape& shape) {
-  static_assert(sizeof(b2Vec2) == sizeof(Vec2));
-  b2DistanceProxy proxy;
-  proxy.Set(reinterpret_cast<const b2Vec2*>(shape.points), shape.pointCount, 0);
-  return proxy;
+  return isLeftOfAnEdge || isRightOfAnEdge;
 }
 
 bool AreTouching(const ConvexShape& a, const ConvexShape& b) {
-  if (a.pointCount > b.pointCount) return AreTouching(b, a);
+  if (IsInside(a, b.points[0]) || IsInside(b, a.points[0])) return true;
   const float maxDistance = a.radius + b.radius;
-  // Circles, capsules and lines use simple formulas, because these are faster than b2Distance.
-  const bool isAPoint = a.pointCount == 1, isBPointOrSegment = b.pointCount <= 2, isBPolygon = b.pointCount > 2;
-  const bool areBothSegments = a.pointCount == 2 && b.pointCount == 2;
-  if (isAPoint && isBPointOrSegment) {
-    const Vec2 nearest = FindNearestOnSegment(b.points[0], b.points[b.pointCount - 1], a.points[0]);
-    return (a.points[0] - nearest).SquaredLength() <= maxDistance * maxDistance;
-  }
-  if (areBothSegments) return DistanceBetweenSegments(a.points, b.points) <= maxDistance;
-  if (isBPolygon && IsInside(b, a.points[0])) return true;
-
-  b2DistanceInput input;
-  input.proxyA = MakeDistanceProxy(a);
-  input.proxyB = MakeDistanceProxy(b);
-  input.transformA.SetIdentity();
-  input.transformB.SetIdentity();
-  input.useRadii = false;
-  b2SimplexCache cache;
-  cache.count = 0;
-  b2DistanceOutput output;
-  b2Distance(&output, &cache, &input);
-  return output.distance <= maxDistance;
+  for (int i = 0; i < a.GetEdgeCount(); ++i)
+    for (int j = 0; j < b.GetEdgeCount(); ++j)
+      if (GetSquaredDistance(a.GetEdge(i), b.GetEdge(j)) <= maxDistance * maxDistance) return true;
+  return false;
 }
 
 bool AreOverlapping(const Rect& a, const Rect& b) {
@@ -529,7 +513,7 @@ const WorldShape& Collider::GetWorldShape() const {
   if (worldShapeVersion_ == currentVersion) return worldShape_;
   const bool hasShapeChanged = worldShapeVersion_ == 0;
   if (hasShapeChanged && shape.kind == ShapeKind::Polygon && !IsConvex(shape.points))
-    LogError("the polygon of \"{}\" is not convex: the convex hull of its points is used", Owner().Name());
+    LogError("the polygon of \"{}\" is not convex: it may miss colliders that are inside it", Owner().Name());
   worldShapeVersion_ = currentVersion;
   worldShape_.SetShape(shape, Owner().WorldMatrix());
   return worldShape_;

@@ -31,8 +31,8 @@ struct Shape {
   FIELDS(kind, offset, rotation, radius, size, points)
 };
 
-// A shape in world coordinates: the convex hull of `points`, or the segments of a line. The shape is enlarged by
-// `radius` on all sides.
+// A shape in world coordinates: a point, a segment, a convex polygon, or the segments of a line. The shape is enlarged
+// by `radius` on all sides.
 struct WorldShape {
   void SetShape(const Shape& shape, const Matrix& transform);
   bool Touches(const WorldShape& other) const;
