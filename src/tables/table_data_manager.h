@@ -21,7 +21,8 @@ class TableDataManager : public SceneSingleton<TableDataManager> {
   // Checks downloaded tables before the game uses them. Compares them with the tables in `oldFolder`, or with the
   // built-in tables if `oldFolder` is empty. Returns the first error, or "" if there is none.
   static std::string FindErrorInNewTables(const std::string& folder, const std::string& oldFolder = "");
-  // Describes a row that players may need, but that is missing in `newTables`. Returns "" if no such row is missing.
+  // Describes a permanent row (see KeyRule) that is missing in `newTables`, or a list that is empty only there. Returns
+  // "" if there is neither.
   static std::string GetMissingRowError(const Tables& oldTables, const Tables& newTables);
 
   // Returns the folder of the downloaded asset pack, or "" if there is none. AssetBundleManager sets this function.

@@ -124,6 +124,10 @@ TEST(Tables, CanAddRowsButNotRemoveThem) {
   for (const auto& table : newTables)
     if (auto* relics = dynamic_cast<Table_Relic*>(table.get())) relics->RelicInfo.push_back({.ID = 9999999});
   EXPECT_EQ(TableDataManager::GetMissingRowError(presentTables, newTables), "");
+  for (const auto& table : newTables)
+    if (auto* profile = dynamic_cast<Table_Profile*>(table.get()))
+      std::swap(profile->Frame[0].Index, profile->Frame[1].Index);  // would exchange frames that players own
+  EXPECT_THAT(TableDataManager::GetMissingRowError(presentTables, newTables), HasSubstr("Table_Profile Frame lacks "));
 }
 
 TEST(Tables, FindAchievementsByCategoryAndStep) {

@@ -14,6 +14,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "tables/character.h"
 #include "tables/game_config_manager.h"
+#include "tables/key_rules.h"
 #include "tables/language.h"
 #include "tables/profile.h"
 #include "tables/progress.h"
@@ -28,84 +29,7 @@
 #include "tools/check/source_code.h"
 #include "ui/kit/rewards/reward_grid.h"
 
-// The keys that identify the rows of a list. Without keys, rows may be equal or missing. If `first` is set, the last
-// key must count upwards from it without gaps.
-struct KeyRule {
-  std::string_view table, list;
-  std::vector<std::string_view> keys;
-  int first = -1;
-};
-
 namespace {
-const KeyRule keyRules[] = {
-    {"Table_InGameStage", "StageInfo", {"Chapter", "StageNo"}, 1},
-    {"Table_InGameStage", "StageDropInfo", {"Stage"}, 1},
-    {"Table_InGameStage", "StageRiftStoneDropInfo", {"Stage"}, 1},
-    {"Table_InGameStage", "StageExpInfo", {"Level"}, 0},
-    {"Table_Monster", "MonsterData", {"Chapter", "Stage", "No"}},
-    {"Table_Character", "CharacterData", {"CharacterType"}},
-    {"Table_Character", "CharacterUpgradeData", {"Tier", "Level"}, 1},
-    {"Table_Character", "CharacterUpgradeDamageData", {"Tier"}},
-    {"Table_Character", "CharacterInfusionData", {"Tier"}},
-    {"Table_Character", "CharacterAwakeData", {"Tier", "Level"}, 0},
-    {"Table_Character", "CharacterAwakeAbilityData", {"CharacterType", "Lv"}, 1},
-    {"Table_Skill", "SkillData", {"CharacterType", "Step"}, 1},
-    {"Table_Skill", "PassiveSkillData", {"SkillName"}},
-    {"Table_Skill", "HiddenBox", {"ID"}},
-    {"Table_Dungeon", "DungeonData_Gold", {"Level"}, 1},
-    {"Table_Dungeon", "DungeonData_Ingredient", {"Level"}, 1},
-    {"Table_Dungeon", "DungeonData_Stone", {"Level"}, 1},
-    {"Table_Dungeon", "DungeonData_Rift", {"Level"}, 1},
-    {"Table_Dungeon", "DungeonData_InfinityTower", {"Level"}, 1},
-    {"Table_Dungeon", "DungeonData_Variable", {"Variable"}},
-    {"Table_Dungeon", "DungeonData_Tower", {"Stage"}, 1},
-    {"Table_Dungeon", "DungeonData_TowerReward", {"No"}, 1},
-    {"Table_Talent", "TalentData", {"Level"}, 0},
-    {"Table_Talent", "TalentRewardData", {"Step"}, 1},
-    {"Table_EarningGold", "InGameBattle_Gold", {"ChapterNo", "StageNo"}, 1},
-    {"Table_Food", "FoodData", {"FoodID"}},
-    {"Table_Food", "FoodData", {"ReqType"}},
-    {"Table_Food", "IngredientData", {"IngredientID"}},
-    {"Table_Restaurant", "Restaurant_FirePit", {"Chapter", "FacilityNo", "Lv"}, 1},
-    {"Table_Restaurant", "Restaurant_Table", {"Chapter", "FacilityNo", "Lv"}, 1},
-    {"Table_Level", "Level", {"Level"}, 1},
-    {"Table_Level", "LevelReward", {"Level"}, 1},
-    {"Table_Quest", "DailyAttendance", {"Day"}, 1},
-    {"Table_Quest", "DailyQuest", {"QuestID"}},
-    {"Table_Quest", "DailyQuest_Reward", {"PointCount"}},
-    {"Table_Achievement", "Common", {"No", "AchieveCategory", "Step"}, 1},
-    {"Table_Achievement", "Chapter", {"No", "AchieveCategory", "Step"}, 1},
-    {"Table_Achievement", "ChapterReward", {"No", "Step"}, 1},
-    {"Table_Achievement", "Stage", {"No", "AchieveCategory", "Step"}, 1},
-    {"Table_Shop", "ShopKeyData", {"Key"}},
-    {"Table_Shop", "ShopKeyData", {"ShopID"}},
-    {"Table_Shop", "ShopPackageData", {"ShopID"}},
-    {"Table_Shop", "ShopPriceData", {"ShopID"}},
-    {"Table_Shop", "DailyShopData", {"No", "ItemNo"}, 1},
-    {"Table_Shop", "ExchangeShopData", {"Page", "No"}, 1},
-    {"Table_Shop", "GotchaRatio", {"RewardType"}},
-    {"Table_Shop", "PitySystem", {"RewardType"}},
-    {"Table_Shop", "GotchaRatio_Special", {"Level"}, 1},
-    {"Table_Shop", "GotchaCardCount_Special", {"Level"}, 1},
-    {"Table_Shop", "GotchaSpecialGold", {"Count"}, 0},
-    {"Table_Relic", "RelicInfo", {"ID"}},
-    {"Table_Relic", "RelicUpgrade", {"Tier", "Lv"}, 1},
-    {"Table_Relic", "RelicSlot", {"SlotNo"}, 1},
-    {"Table_Profile", "ProfileData", {"ProfileID"}},
-    {"Table_Profile", "Frame", {"ProfileID"}},
-    {"Table_Profile", "Frame", {"Index"}},
-    {"Table_Profile", "Name", {"ProfileID"}},
-    {"Table_Profile", "Name", {"Index"}},
-    {"Table_Tips", "Tips", {"ID"}},
-    {"Table_Dungeon", "DungeonData_RiftRankReward", {"RankMin"}},
-    {"Table_Dungeon", "DungeonData_TowerIngredient", {"Stage_Min"}},
-    {"Table_Relic", "RelicConvert", {}},
-    {"Table_InGameStage_Wave", "StageSpawnInfo_Common", {}},
-    {"Table_InGameStage_Wave", "StageSpawnInfo_v1", {}},
-    {"Table_InGameStage_Wave", "StageSpawnInfo_v2", {}},
-    {"Table_InGameStage_Wave", "StageSpawnInfo_InfinityTower", {}},
-};
-
 // Rewards have two columns: the type of the item, and its amount.
 constexpr std::pair<std::string_view, std::string_view> slotColumns[] = {
     {"RewardType", "RewardCount"}, {"RewardType", "RewardValue"},     {"PassRewardType", "PassRewardCount"},
@@ -269,7 +193,7 @@ void TableCheck::CheckAmounts(const DataNode& row) const {
 }
 
 void TableCheck::CheckRows() {
-  for (const KeyRule& rule : keyRules) CheckKeys(rule);
+  for (const KeyRule& rule : KeyRule::All()) CheckKeys(rule);
   const auto walk = [this](const auto& self, const DataNode& node) -> void {
     if (node.IsMap()) CheckAmounts(node);
     for (const DataNode& child : node) self(self, child);
@@ -279,8 +203,8 @@ void TableCheck::CheckRows() {
       for (const DataNode& list : *file->Root()) {
         const auto isRuleOfList = [&](const KeyRule& rule) { return rule.table == name && rule.list == list.key; };
         const bool isOther = !name.starts_with("Table_") || name == "Table_Language";  // texts.cpp checks its keys
-        if (!isOther && std::ranges::none_of(keyRules, isRuleOfList))
-          list.ReportError("add the keys of this list to keyRules in tools/check/tables.cpp");
+        if (!isOther && std::ranges::none_of(KeyRule::All(), isRuleOfList))
+          list.ReportError("add the keys of this list to src/tables/key_rules.cpp");
         if (name != "Table_Language") walk(walk, list);
       }
 }
