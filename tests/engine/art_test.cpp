@@ -85,7 +85,8 @@ TEST(Art, ErrorsAreReportedWithFileAndLine) {
     "path": ["ink circus 0 0 5"],
     "part": ["hat-of-nobody"],
     "loop": {"use": "loop"},
-    "slip": {"use": "figure/hero", "colth": "#ffffff", "hat": "crown"}
+    "slip": {"use": "figure/hero", "colth": "#ffffff", "hat": "crown"},
+    "inner": [{"cloth": "red", "shapes": ["cloth circle 0 0 5"]}, {"cloth": "red", "shapes": ["ink circle 0 0 5"]}]
   })",
                          "faulty");
   for (const auto& [name, message] :
@@ -93,7 +94,8 @@ TEST(Art, ErrorsAreReportedWithFileAndLine) {
                                                         {"path", "faulty:3: \"circus 0 0 5\" is no path"},
                                                         {"part", "faulty:4: there is no part \"hat-of-nobody\""},
                                                         {"loop", "faulty:5: this uses itself"},
-                                                        {"slip", "faulty:6: no part has \"colth\""}}) {
+                                                        {"slip", "faulty:6: no part has \"colth\""},
+                                                        {"inner", "faulty:7: no part has \"cloth\""}}) {
     LoggedErrors reports;
     EXPECT_TRUE(FindArt("faulty/" + name));
     EXPECT_THAT(reports, ElementsAre(HasSubstr(message)));

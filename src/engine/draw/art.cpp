@@ -7,6 +7,7 @@
 #include <memory>
 #include <set>
 #include <unordered_map>
+#include <utility>
 
 #include "engine/base/data.h"
 #include "engine/base/log.h"
@@ -189,12 +190,15 @@ class RecipeComposer {
     }
     for (Layer& layer : layers_) FlushOutline(layer);
     if (!settings.rim.empty()) AddRim(ParseColor(settings.rim, context, node), GetInkColor(context, node));
+    ReportUnusedColors(node);
+  }
 
-    // Reports colours of this recipe that none of its parts uses. Their names are probably misspelt.
-    if (node.IsMap())
-      for (const DataNode& member : node)
-        if (!IsKey(member.key) && !IsSlot(member.key) && !usedColors_.contains(member.key))
-          member.ReportError(fmt::format("no part has \"{}\"", member.key));
+  // Reports colours in `node` that none of its parts uses. Their names are probably misspelt.
+  void ReportUnusedColors(const DataNode& node) const {
+    if (!node.IsMap()) return;
+    for (const DataNode& member : node)
+      if (!IsKey(member.key) && !IsSlot(member.key) && !usedColors_.contains(member.key))
+        member.ReportError(fmt::format("no part has \"{}\"", member.key));
   }
 
   static bool IsKey(std::string_view key) {
@@ -324,6 +328,9 @@ class RecipeComposer {
       return node.ReportError("nothing to draw: \"shapes\" or \"use\" is missing");
     std::optional<RecipeComposer> figure;
 
+    // While this part is drawn, `usedColors_` contains only its own colours, so that those of other parts don't hide a
+    // misspelt name.
+    std::set<std::string_view> otherUsedColors = std::exchange(usedColors_, {});
     const Matrix base = context.transform;
     uint32_t seed = 12345;
     const auto random = [&] { return float((seed = seed * 1664525 + 1013904223) >> 8) / float(1 << 23) - 1; };
@@ -346,6 +353,8 @@ class RecipeComposer {
           }
         }
       }
+    if (!isNamedPart && !isFigure) ReportUnusedColors(node);
+    usedColors_.merge(otherUsedColors);
   }
 
   void AddFigure(const RecipeComposer& figure, const Context& context) {
