@@ -65,7 +65,7 @@ void TableCheck::CheckHeroes() {
       ReportError("Table_Character", "CharacterInfusionData", "the first infusion of {} would be free", Name(tier));
   }
   size_t loadingPictureCount = 0;  // the number of pictures that the loading screen can show with a tip
-  ForEachNode("templates/scenes/DontDestroyScene", [&](const DataNode& node) {
+  ForEachNode("templates/scenes/loading-screens", [&](const DataNode& node) {
     if (const DataNode* loadingPictures = node.key == "UILoading_InGame" ? node.Find("pictures") : nullptr)
       loadingPictureCount = loadingPictures->CountChildren();
   });
