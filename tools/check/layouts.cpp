@@ -198,6 +198,7 @@ void CheckLayouts() {
     if (layout.find("/UI") != std::string::npos) CheckButtons(layout, layoutRoot);
   }
   for (const std::string& name : FindAssetNames("templates"))
-    if (!name.starts_with("scenes/")) CheckClipParts("templates/" + name, make("templates/" + name));
+    if (name != "scenes/DontDestroyScene")  // it starts the game
+      CheckClipParts("templates/" + name, make("templates/" + name));
   CheckPopups();
 }

@@ -9,6 +9,7 @@
 #include "engine/world/template.h"
 #include "engine/world/world.h"
 #include "tables/skill.h"
+#include "tools/check/asset_nodes.h"
 #include "tools/check/tables.h"
 
 namespace {
@@ -57,6 +58,7 @@ void TableCheck::CheckSkills(bool onlyUnread) {
     std::array<ColumnReader, 11> readers;
     for (const std::string& templateName : {name, name + "_Upgrade"}) {
       if (!std::ranges::binary_search(templates, templateName)) continue;
+      const ErrorLocation location(GetAssetPath("templates/skills/" + templateName), 1);
       for (SkillFunction* function :
            CreateObject("templates/skills/" + templateName, hidden).GetAllInTree<SkillFunction>(true))
         ForEachColumnSetting(function->Type().getSettingsType(), function->Type().getSettingsAddress(*function),

@@ -35,9 +35,29 @@ void CheckFileExists(const char* kind, const std::string& name) {
   if (!std::filesystem::exists(GetAssetPath(name))) LogError("there is no {} \"{}\"", kind, name);
 }
 
+// Checks names under all keys that `nameChecks` doesn't contain, such as "pictureNameFormat": "ui/card-{0}". The game
+// adds ids to some of these names, so the text only has to be the beginning of an existing name.
+void CheckBeginningOfName(const std::string& text) {
+  static const std::set<std::string> names = [] {
+    std::set<std::string> lowerCaseNames;
+    for (const auto& group : {GetArtNames(), FindAssetNames("clips"), FindAssetNames("particles")})
+      for (const std::string& name : group) lowerCaseNames.insert(ToLower(name));
+    return lowerCaseNames;
+  }();
+  const auto isBeginning = [](const std::string& beginning) {
+    const auto found = names.lower_bound(ToLower(beginning));
+    return found != names.end() && found->starts_with(ToLower(beginning));
+  };
+  const size_t slash = text.find('/');
+  const std::string beginning = text.substr(0, text.find_first_of("{#"));
+  if (slash != std::string::npos && isBeginning(text.substr(0, slash + 1)) && !isBeginning(beginning))
+    LogError("no picture, clip or particle effect has a name that begins with \"{}\"{}", beginning,
+             GetSuggestionText(beginning, {names.begin(), names.end()}));
+}
+
 // The values of these keys are names of other assets. Components only use them when something is shown, so the loaders
 // don't report wrong names.
-const struct {
+const struct NameCheck {
   std::string_view key;
   void (*check)(const std::string& name);
 } nameChecks[] = {
@@ -100,11 +120,11 @@ void CheckNames(const DataNode& node, const std::string& path) {
       LogError("there is no guest {}: they are the pictures \"figure/Visitor_...\"", child.text);
   }
   if (const DataNode* layer = node.Find("layer")) CheckLayerName(*layer, node.key.ends_with("Collider"));
-  for (const auto& [key, check] : nameChecks)
-    if (node.key == key && node.IsText() && !node.text.empty()) {
-      const ErrorLocation location(path, node.line);
-      check(std::string(node.text));
-    }
+  if (node.IsText() && !node.text.empty() && node.key != "use") {
+    const ErrorLocation location(path, node.line);
+    const auto nameCheck = std::ranges::find(nameChecks, node.key, &NameCheck::key);
+    (nameCheck == std::end(nameChecks) ? CheckBeginningOfName : nameCheck->check)(std::string(node.text));
+  }
   for (const DataNode& child : node) CheckNames(child, path);
 }
 
