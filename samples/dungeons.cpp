@@ -12,6 +12,8 @@
 #include "players/player.h"
 #include "samples/sample.h"
 #include "tables/dungeon.h"
+#include "ui/screens/dungeons/dungeon.h"
+#include "ui/screens/dungeons/rift_rank_result.h"
 #include "ui/screens/home/menu.h"
 
 namespace {
@@ -96,15 +98,15 @@ SAMPLE(DungeonsRiftOver) {
 }
 SAMPLE(DungeonMine) {
   BuildDungeonPlayer(world);
-  OpenPopup("UIPopup_Dungeon", Dungeon_Stone, 3);
+  UIPopup_Dungeon::Open(Dungeon_Stone, 3);
 }
 SAMPLE(DungeonVault) {
   BuildDungeonPlayer(world);
-  OpenPopup("UIPopup_Dungeon", Dungeon_Gold, 8);
+  UIPopup_Dungeon::Open(Dungeon_Gold, 8);
 }
 SAMPLE(DungeonKitchen) {
   BuildDungeonPlayer(world);
-  OpenPopup("UIPopup_Dungeon", Dungeon_Ingredient, 7);
+  UIPopup_Dungeon::Open(Dungeon_Ingredient, 7);
 }
 SAMPLE(MineTimes) {
   BuildDungeonPlayer(world);
@@ -151,7 +153,7 @@ SAMPLE(RiftRanking) {
 }
 SAMPLE(RiftResult) {
   BuildDungeonPlayer(world);
-  OpenPopup("UIPopup_RiftWorldRankResult", RiftResult::Claim(51, 37, 8140, 52));
+  UIPopup_RiftWorldRankResult::Open(RiftResult::Claim(51, 37, 8140, 52));
 }
 
 SAMPLE(RiftShared) {

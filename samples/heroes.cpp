@@ -152,5 +152,5 @@ SAMPLE(HeroDeckName) {
 SAMPLE(HeroNew) {
   BuildSamplePlayer(world);
   UserDataManager::UserHeroData.AddHeroCard(Yukionna, 1);
-  UIPopup_NewHeroInfo_Legend::Open(Yukionna, CurrencyType::HeroTicket_Gold);
+  NewHeroPopup::OpenFor(Yukionna, CurrencyType::HeroTicket_Gold);
 }

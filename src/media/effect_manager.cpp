@@ -44,7 +44,7 @@ void Effect::OnLateUpdate(float) {
 
 void Effect::SetActiveEmit(bool active) {
   isEmitting_ = active;
-  for (Particles* particles : Owner().GetAllInTree<Particles>(true)) particles->SetEmitting(active);
+  for (Particles* particles : Owner().GetAllInTree<Particles>(includeHidden)) particles->SetEmitting(active);
 }
 
 // ---- the manager ----

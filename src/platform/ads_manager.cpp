@@ -127,7 +127,7 @@ void AdsManager::ShowBuiltInAdvert(std::function<void(const AdEvent&)> onAdEvent
     if (isWatched) onAdEvent({AdEvent::Rewarded});
     onAdEvent({AdEvent::Hidden});
   };
-  OpenPopup("UIPopup_Advert", builtInAdvertSeconds, onEnd);
+  OpenPopup<UIPopup_Advert>(builtInAdvertSeconds, onEnd);
   if (!IsPopupOpen("UIPopup_Advert")) Start(EndBuiltInAdvertWithoutPopup(onEnd));
 }
 

@@ -160,7 +160,7 @@ Routine PlatformLoginManager::PromptForLogin(Callback callback) {
   constexpr const char* popup = "UIPopup_GameLogin";
   if (!chosenLogin_) {
     Future<int> choice;
-    OpenPopup(popup, 0, std::function<void(int)>(choice));
+    OpenPopup<UIPopup_GameLogin>(0, choice);
     const auto isClosed = [&choice] { return choice.HasValue() || !IsPopupOpen(popup); };
     co_await Until(isClosed);
     if (!choice.HasValue() || choice.Get() == guestChoice) {
@@ -311,7 +311,11 @@ Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave 
   while (true) {
     ClosePopup("UIPopup_NormalLoading");
     Future<int> choice;
-    OpenPopup(popup, SaveChoice{localSave, *otherSave.save, canClose || hasLoadingFailed, choice});
+    const SaveChoice saveChoice{localSave, *otherSave.save, canClose || hasLoadingFailed, choice};
+    if (popup == "UIPopup_DeviceChange")
+      OpenPopup<UIPopup_DeviceChange>(saveChoice);
+    else
+      OpenPopup<UIPopup_GameDataSelect>(saveChoice);
     const auto isClosed = [&choice, &popup] { return choice.HasValue() || !IsPopupOpen(popup); };
     co_await Until(isClosed);
     if (!choice.HasValue() || (hasLoadingFailed && choice.Get() != otherSaveChosen)) break;

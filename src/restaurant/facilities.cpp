@@ -50,7 +50,6 @@ void OutGameUpgradeController::UpgradeFacility(FacilityObject& facility) {
 // ---- facilities ----
 
 void OutGameFacilityController::Initialize(OutGameStage& stage) {
-  constexpr bool includeHidden = true;
   facilities_ = stage.Owner().GetAllInTree<FacilityObject>(includeHidden);
   for (FacilityObject* facility : facilities_) {
     const FacilityObject* firstFacilityWithNumber = GetFacilityObject(facility->facilityType, facility->facilityNo);

@@ -22,7 +22,6 @@
 COMPONENT(FacilityObject)
 
 void FacilityObject::Initialize() {
-  constexpr bool includeHidden = true;
   spots_ = Owner().GetAllInTree<InteractObject>(includeHidden);
   for (int no = 0; no < InteractObjectCount(); ++no) {
     InteractObject& spot = *spots_[size_t(no)];

@@ -96,7 +96,7 @@ void OpenRelicBox(const TableShopPriceData& product, Purchase& purchase) {
     UserDataManager::UserRelicData.AddRelicCount(relicId, 1);
     purchase.rewards[Relic].push_back(relicId);
   }
-  OpenPopup("UIPopup_RelicBox", product.RewardType, purchase.rewards);
+  OpenPopup<UIPopup_RelicBox>(product.RewardType, purchase.rewards);
   UploadSave();
 }
 
@@ -121,8 +121,8 @@ void GrantHeroes(const TableShopPriceData& product, Purchase& purchase) {
   const CurrencyType priceOfNextRecruit = product.PriceType == Ad ? ticket : product.PriceType;
   // The popup of the previous recruit may still be open.
   ClosePopup("UIPopup_HeroRecruitResult");
-  OpenPopup("UIPopup_HeroRecruitResult", priceOfNextRecruit, product.RewardType, purchase.heroes, purchase.newHeroes,
-            purchase.soulStones);
+  OpenPopup<UIPopup_HeroRecruitResult>(priceOfNextRecruit, product.RewardType, purchase.heroes, purchase.newHeroes,
+                                       purchase.soulStones);
   if (isGold) UploadSave();
 }
 

@@ -113,7 +113,6 @@ Routine RunAutoCollectTutorial(TutorialRunner& tutorial) {
 UIPopup_SkillSelect_Item* FindCardThatCompletesMerge() {
   const UIPopup_SkillSelect* cardPopup = UIPopup_SkillSelect::Instance();
   if (!cardPopup) return nullptr;
-  constexpr bool includeHidden = true;
   for (UIPopup_SkillSelect_Item* card : cardPopup->Owner().GetAllInTree<UIPopup_SkillSelect_Item>(includeHidden)) {
     const LevelUpDataInfo& offer = card->LevelUpDataInfo;
     if (offer.Type != LevelUpDataInfoType::Character) continue;

@@ -41,7 +41,6 @@ Routine RunTalentTutorial(TutorialRunner& tutorial) {
   co_await tutorial.HighlightUntil(MenuButton(MenuType::Talent), GuideText(1), IsOnPage<MenuType::Talent>);
   Object* upgradeButton = nullptr;
   const Object& talentPage = UIOutGame_MenuPage_Talent::Instance()->Owner();
-  constexpr bool includeHidden = true;
   for (const UIItem_TalentUpgradeSlot* slot : talentPage.GetAllInTree<UIItem_TalentUpgradeSlot>(includeHidden))
     if (slot->TalentUpgradeType == TalentUpgradeType::Damage) upgradeButton = slot->Owner().Find("Upgrade");
   tutorial.LogProgress();

@@ -27,7 +27,6 @@ UIOutGame_MenuPage_Shop& Shop() { return *UIOutGame_MenuPage_Shop::Instance(); }
 // Returns the shop's section for `content`, or null.
 template <class SectionComponent>
 SectionComponent* FindShopSection(ShopContent content) {
-  constexpr bool includeHidden = true;
   for (const UIOutGame_Shop_Content* section : Shop().Owner().GetAllInTree<UIOutGame_Shop_Content>(includeHidden))
     if (section->content == content) return section->Owner().Get<SectionComponent>();
   return nullptr;
@@ -37,7 +36,6 @@ SectionComponent* FindShopSection(ShopContent content) {
 
 void RefreshShopItems() {
   for (ShopItem* item : Shop().Owner().GetAllInTree<ShopItem>()) item->Refresh();
-  constexpr bool includeHidden = true;
   if (const UIPopup_HeroRecruitResult* resultPopup = UIPopup_HeroRecruitResult::Instance())
     for (ShopItem* item : resultPopup->Owner().GetAllInTree<ShopItem>(includeHidden)) item->Refresh();
 }

@@ -379,6 +379,10 @@ TEST(Assets, TypicalErrorsAreReported) {
       // Wrong names in the program.
       {"../src/platform/ads_manager.cpp", "OpenPopup(\"UIPopup_Norm", "OpenPopup(\"UIPopup_Nrm",
        "no popup \"UIPopup_Nrm"},
+      {"../src/foundation/runtime/popups.h", "class UIPopup_Advert", "class UIPopup_Avert",
+       "no popup \"UIPopup_Avert\""},
+      {"../src/restaurant/out_game_manager.cpp", "OpenPopup(\"UIPopup_NewFood", "OpenPopup(\"UIPopup_FoodInfo",
+       "UIPopup_FoodInfo needs arguments"},
       {"layouts/popups/UIPopup_Advert.json", "\"videoLayouts\": [", "\"videoLayouts\": []}, //",
        "at least one video is needed"},
       {"tables/Table_Shop.json", "{\"ShopID\": \"zimo_aos_shop_package_recruit_01\",",

@@ -327,11 +327,11 @@ TEST_F(Dungeons, RiftMonstersGetStrongerWithEachLevel) {
 // Replaces the popup that asks whether to send the score again. Gives the next of `responses` each time.
 struct FakeScreen {
   explicit FakeScreen(std::vector<std::optional<bool>> responses) : responses(std::move(responses)) {
-    Popups::Get().open = [this](std::string_view popup, PopupArguments arguments) {
+    Popups::Get().open = [this](std::string_view popup, const std::any& arguments) {
       if (popup != "UIPopup_GeneralConfirm") return;
       ++popupCount;
       if (const auto response = this->responses[size_t(popupCount - 1)])
-        std::any_cast<std::function<void(bool)>>(arguments[1])(*response);
+        std::get<1>(std::any_cast<PopupArguments<UIPopup_GeneralConfirm>>(arguments))(*response);
     };
   }
   ~FakeScreen() { Popups::Get() = Popups(); }

@@ -84,8 +84,7 @@ TEST_F(Accounts, EachChoiceBetweenTwoSavesHasItsResult) {
   for (const auto& [widget, expectedChoice, textKey] :
        {std::tuple("keepLocalButton", 0, "Desc_KeepThis"), {"Take", 1, "Desc_TakeThis"}}) {
     int choice = -1;
-    OpenPopup("UIPopup_GameDataSelect",
-              SaveChoice{localSave, otherSave, false, [&choice](int code) { choice = code; }});
+    OpenPopup<UIPopup_GameDataSelect>(SaveChoice{localSave, otherSave, false, [&choice](int code) { choice = code; }});
     ASSERT_TRUE(WaitForWidget(widget));
     EXPECT_EQ(world->Root().Find<Label>(widget)->text, Translate(textKey));
     Tap(widget);

@@ -37,12 +37,13 @@ struct RewardsOnTwoDevices : ProgramTest {
   RewardsOnTwoDevices() {
     servers.server.clock = [this] { return GetTime(); };
     servers.server.maxNewPlayersPerMinute = 1'000'000;
-    Popups::Get().open = [this](std::string_view name, PopupArguments arguments) {
-      if (name == "UIPopup_GameLogin") {
+    Popups::Get().open = [this](std::string_view name, std::any arguments) {
+      if (const auto* login = std::any_cast<PopupArguments<UIPopup_GameLogin>>(&arguments)) {
         constexpr int loginWithAccount = 0, playAsGuest = 4;
-        std::any_cast<std::function<void(int)>>(arguments[1])(random.Chance(0.1f) ? playAsGuest : loginWithAccount);
-      } else if (name == "UIPopup_DeviceChange" || name == "UIPopup_GameDataSelect") {
-        ChooseSave(*std::any_cast<SaveChoice>(&arguments[0]));
+        const auto& [loginOccasion, onLoginChosen] = *login;
+        onLoginChosen(random.Chance(0.1f) ? playAsGuest : loginWithAccount);
+      } else if (const auto* saves = std::any_cast<std::tuple<SaveChoice>>(&arguments)) {
+        ChooseSave(std::get<0>(*saves));
       } else {
         originalOpen(name, std::move(arguments));
       }
@@ -204,7 +205,7 @@ struct RewardsOnTwoDevices : ProgramTest {
   struct QuickFolders {  // uses a folder in memory, because the game often waits for the disk
     QuickFolders() { access("/dev/shm", W_OK) == 0 && setenv("TMPDIR", "/dev/shm", 0); }
   } quickFolders;
-  const std::function<void(std::string_view, PopupArguments)> originalOpen = Popups::Get().open;
+  const std::function<void(std::string_view, std::any)> originalOpen = Popups::Get().open;
   ServersInMemory servers;
   const std::string settings = ReadFile(GetDataPath("settings.json")).value_or("");
   std::string trace;

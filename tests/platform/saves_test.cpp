@@ -36,18 +36,19 @@ struct TwoDevices : testing::Test {
   enum Choice { KeepSave, LoadOtherSave, ClosePopup, PlayAsGuest };
 
   TwoDevices() {
-    Popups::Get().open = [this](std::string_view name, PopupArguments arguments) {
+    Popups::Get().open = [this](std::string_view name, const std::any& arguments) {
       if (name == "UIPopup_GeneralNotify" || name == "UIPopup_NormalLoading") return;
       openPopup = name;
       openedPopups.push_back(openPopup);
-      const auto* saves = std::any_cast<SaveChoice>(&arguments[0]);
+      const auto* saveArguments = std::any_cast<std::tuple<SaveChoice>>(&arguments);
+      const SaveChoice* saves = saveArguments ? &std::get<0>(*saveArguments) : nullptr;
       canClose = saves && saves->canClose;
       if (saves && saves->localSave) isOtherNewer = saves->localSave->GetTimestamp() < saves->otherSave.GetTimestamp();
       const Choice choice = choose(openPopup);
       if (choice == ClosePopup) {
         openPopup.clear();
       } else if (!saves) {
-        std::any_cast<std::function<void(int)>>(arguments[1])(choice == PlayAsGuest ? 4 : 0);
+        std::get<1>(std::any_cast<PopupArguments<UIPopup_GameLogin>>(arguments))(choice == PlayAsGuest ? 4 : 0);
       } else {
         const PlaySessions localSessions = history[Player::Name()], otherSessions = history[saves->otherSave.name];
         if (choice == LoadOtherSave) {

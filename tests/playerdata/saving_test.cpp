@@ -430,8 +430,8 @@ TEST_F(SavingTest, KeepsUnreadableSaves) {
 TEST_F(SavingTest, TellsThePlayerOnceThatSavesAreLost) {
   game.FillTable<Table_Language>(R"({"UI": [{"Key": "Desc_SaveLost", "ENG": "lost"}]})");
   std::vector<std::string> toasts;
-  Popups::Get().open = [&](std::string_view, const PopupArguments& arguments) {
-    toasts.push_back(std::any_cast<std::string>(arguments.at(0)));
+  Popups::Get().open = [&](std::string_view, const std::any& arguments) {
+    toasts.push_back(std::get<0>(std::any_cast<PopupArguments<UIPopup_GeneralNotify>>(arguments)));
   };
   const auto damage = [&](std::initializer_list<const char*> endings) {
     for (const char* ending : endings) Overwrite(path + ending, "damaged");
@@ -485,8 +485,8 @@ TEST_F(SavingTest, SavesAgainAfterTheDiskWasFull) {
       R"({"UI": [{"Key": "Desc_SaveFail", "ENG": "full"}, {"Key": "Desc_SaveAgain", "ENG": "again"},
                  {"Key": "Desc_SaveDenied", "ENG": "{0}"}]})");
   std::vector<std::string> toasts;
-  Popups::Get().open = [&](std::string_view, const PopupArguments& arguments) {
-    toasts.push_back(std::any_cast<std::string>(arguments.at(0)));
+  Popups::Get().open = [&](std::string_view, const std::any& arguments) {
+    toasts.push_back(std::get<0>(std::any_cast<PopupArguments<UIPopup_GeneralNotify>>(arguments)));
   };
   signal(SIGXFSZ, SIG_IGN);
   rlimit limit;
@@ -531,8 +531,8 @@ TEST_F(SavingTest, TellsOnceWhyTheFolderIsMissing) {
       R"({"UI": [{"Key": "Desc_SaveDenied", "ENG": "{0}"}, {"Key": "Desc_SaveAgain", "ENG": "again"},
                  {"Key": "Desc_SaveLost", "ENG": "lost"}]})");
   std::vector<std::string> toasts;
-  Popups::Get().open = [&](std::string_view, const PopupArguments& arguments) {
-    toasts.push_back(std::any_cast<std::string>(arguments.at(0)));
+  Popups::Get().open = [&](std::string_view, const std::any& arguments) {
+    toasts.push_back(std::get<0>(std::any_cast<PopupArguments<UIPopup_GeneralNotify>>(arguments)));
   };
   const std::string folder = GetDataPath();
   std::filesystem::remove(folder);

@@ -135,7 +135,7 @@ TEST_F(RestaurantMenusTest, TheFoodListShowsWhichDishesCanBeCooked) {
   const Object& ingredientList = UIOutGame_MenuPage_Main::Instance()->IngredientList().Owner();
   EXPECT_GT(ingredientList.Get<Canvas>()->order, UIPopupManager::Instance()->GetCanvas(PopupOrder::PriorityLow).order);
   const UIItem_Main_IngredientList_BubbleItem& ingredient =
-      *ingredientList.GetAllInTree<UIItem_Main_IngredientList_BubbleItem>(true).front();
+      *ingredientList.GetAllInTree<UIItem_Main_IngredientList_BubbleItem>(includeHidden).front();
   ingredientList.Find("go_IngredientBubble")->SetActive(true);
   ingredient.Owner().Get<Button>()->Click();
   world.PlayFrame(0.02);

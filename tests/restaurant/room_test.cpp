@@ -531,9 +531,10 @@ TEST_P(IncompleteRoomTest, StillWorksWithItsOtherFacilities) {
   Stage().Owner().Destroy();
   world.PlayFrame(0.01);
   for (FacilityObject* facility :
-       CreateObject("templates/restaurants/diner1", world.Root()).GetAllInTree<FacilityObject>(true))
+       CreateObject("templates/restaurants/diner1", world.Root()).GetAllInTree<FacilityObject>(includeHidden))
     if (Name(facility->facilityType) == missingType)
-      for (InteractObject* spot : facility->Owner().GetAllInTree<InteractObject>(true)) spot->Owner().Destroy();
+      for (InteractObject* spot : facility->Owner().GetAllInTree<InteractObject>(includeHidden))
+        spot->Owner().Destroy();
   world.PlayFrame(0.01);
   const BigInteger previousValue = GetTotalValue();
   Stage().Begin(1);

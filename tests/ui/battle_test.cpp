@@ -30,6 +30,7 @@
 #include "tests/ui/screen.h"
 #include "ui/kit/amounts/currency_cell.h"
 #include "ui/screens/battle/battle.h"
+#include "ui/screens/battle/use_item.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -449,8 +450,8 @@ TEST_F(BattlePopups, ReopenedItemPopupShowsOnlyTheNewItem) {
   using enum CurrencyType;
   for (const auto& [first, second] :
        {std::pair{InGameItem_Heal, InGameItem_Berserk}, {InGameItem_Berserk, InGameItem_Heal}}) {
-    OpenPopup("UIPopup_UseItem_Default", first);
-    OpenPopup("UIPopup_UseItem_Default", second);  // while the popup is still open for the first item
+    UIPopup_UseItem_Default::Open(first);
+    UIPopup_UseItem_Default::Open(second);  // while the popup is still open for the first item
     EXPECT_FALSE(IsShown("Scene/" + Name(first)));
     EXPECT_TRUE(IsShown("Scene/" + Name(second)));
   }
@@ -508,7 +509,7 @@ struct BattleEnd : BattlePopups {
   ~BattleEnd() { SceneChanger::Get() = {}; }
   std::vector<std::string> RewardCounts() {
     std::vector<std::string> texts;
-    for (const UICurrency* item : world.Root().Find("itemParent")->GetAllInTree<UICurrency>(true)) {
+    for (const UICurrency* item : world.Root().Find("itemParent")->GetAllInTree<UICurrency>(includeHidden)) {
       const Label& count = *item->Owner().Find<Label>("txt_Currency");
       texts.push_back(count.Owner().IsActive() ? count.text : "one");
     }

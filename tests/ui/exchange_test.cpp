@@ -57,7 +57,7 @@ class ExchangeTest : public testing::Test {
   template <class Popup>
   static void Click(std::string_view click, int argument = 0) {
     Popup::Instance()->OnClick(click, argument,
-                               *Popup::Instance()->Owner().template GetAllInTree<Button>(true).front());
+                               *Popup::Instance()->Owner().template GetAllInTree<Button>(includeHidden).front());
   }
   template <class Popup>
   static bool IsShown(std::string_view widget) {

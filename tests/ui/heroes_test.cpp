@@ -25,7 +25,9 @@
 #include "ui/screens/heroes/hero_change.h"
 #include "ui/screens/heroes/hero_info.h"
 #include "ui/screens/heroes/hero_upgrade_popup.h"
+#include "ui/screens/heroes/new_hero.h"
 #include "ui/screens/heroes/talent_page.h"
+#include "ui/screens/relics/relic_info.h"
 #include "ui/screens/rewards/reward_received.h"
 
 using testing::ElementsAre;
@@ -384,8 +386,7 @@ TEST_F(HeroScreenTest, TheLastAwakeningTurnsSpareCardsIntoSoulStones) {
 TEST_F(HeroScreenTest, ANewHeroPopupRevealsTheHeroThenCloses) {
   HeroData().AddHeroCard(Rose, 1);
   int closedCount = 0;
-  OpenPopup("UIPopup_NewHeroInfo_Legend", Rose, CurrencyType::HeroTicket_Gold,
-            std::function<void()>([&] { ++closedCount; }));
+  NewHeroPopup::OpenFor(Rose, CurrencyType::HeroTicket_Gold, [&] { ++closedCount; });
   world.PlayFor(0.1);
   EXPECT_FALSE(IsShown("UIPopup_NewHeroInfo_Legend/img_Character"));  // still hidden by the animation
   const auto tapBackground = [&] {
@@ -465,7 +466,7 @@ TEST_F(HeroScreenTest, RandomTapsDontDamageTheSave) {
   for (int i = 0; i < 4000; ++i) {
     if (i % 100 == 0) {
       UIPopupManager::Instance()->AllPopupClose();
-      OpenPopup("UIPopup_RelicInfo", relics.UserRelicInfoDictionary.Keys()[0], false);
+      UIPopup_RelicInfo::Open(relics.UserRelicInfoDictionary.Keys()[0], false);
     }
     if (!isPageOpen(MenuType::Collection) && !isPageOpen(MenuType::Talent)) {
       UIOutGame::Instance()->SetMenu(i % 3 ? MenuType::Collection : MenuType::Talent);

@@ -125,7 +125,7 @@ TEST_F(UserInterface, PopupCallsBackOnceAndCanReopenInItsOwnClick) {
   world.PlayFor(0.5);
   EXPECT_TRUE(layer.Children().empty());
 
-  OpenPopup("UIPopup_GeneralConfirm", "By name", std::function<void(bool)>([&](bool) { answers.push_back("again"); }));
+  OpenPopup<UIPopup_GeneralConfirm>("By name", [&](bool) { answers.push_back("again"); });
   PressBack();  // the popup has just opened, so the back key doesn't close it yet
   EXPECT_TRUE(IsPopupOpen("UIPopup_GeneralConfirm"));
   world.PlayFor(0.3);
@@ -135,7 +135,7 @@ TEST_F(UserInterface, PopupCallsBackOnceAndCanReopenInItsOwnClick) {
   EXPECT_THAT(reports, IsEmpty());
 }
 
-TEST_F(UserInterface, PopupsOpenByNameWithTheRightArguments) {
+TEST_F(UserInterface, PopupsOpenByName) {
   OpenPopup("UIPopup_NormalLoading");
   EXPECT_TRUE(IsPopupOpen("UIPopup_NormalLoading"));
   ClosePopup("UIPopup_NormalLoading");
@@ -143,10 +143,10 @@ TEST_F(UserInterface, PopupsOpenByNameWithTheRightArguments) {
   EXPECT_TRUE(Notify::GetActive());
   EXPECT_THAT(reports, IsEmpty());
   OpenPopup("UIPopup_Nobody");
-  OpenPopup("UIPopup_NormalLoading", "soon");
-  OpenPopup("UIPopup_NormalLoading", 60, 1);
-  EXPECT_EQ(reports.size(), 3u);
-  EXPECT_FALSE(Loading::GetActive());
+  OpenPopup("UIPopup_RelicInfo");
+  EXPECT_THAT(reports, ElementsAre("there is no popup \"UIPopup_Nobody\"",
+                                   "UIPopup_RelicInfo can't be opened without arguments"));
+  EXPECT_FALSE(IsPopupOpen("UIPopup_RelicInfo"));
 }
 
 TEST_F(UserInterface, BackKeyAffectsOnlyTheFrontmostPopup) {

@@ -438,10 +438,7 @@ TEST_F(RewardsTest, EachNewLevelHasItsPopup) {
 
 TEST_F(RewardsTest, PurchaseMustBeConfirmed) {
   int purchases = 0;
-  const auto openPurchase = [&] {
-    OpenPopup("UIPopup_PurchaseCheck", CurrencyType::Crystal, BigInteger(50),
-              std::function<void()>([&] { ++purchases; }));
-  };
+  const auto openPurchase = [&] { UIPopup_PurchaseCheck::Open(CurrencyType::Crystal, 50, [&] { ++purchases; }); };
   openPurchase();
   PressBack();
   EXPECT_EQ(purchases, 0);

@@ -53,7 +53,7 @@ struct ShopPageTest : testing::Test {
   }
   template <class ShopWidget>
   ShopWidget& Find(const std::string& shopID) {
-    for (ShopWidget* cell : world.Root().GetAllInTree<ShopWidget>(true))
+    for (ShopWidget* cell : world.Root().GetAllInTree<ShopWidget>(includeHidden))
       if (cell->shopID == shopID) return *cell;
     throw std::runtime_error("no " + shopID);
   }
@@ -99,7 +99,7 @@ TEST_F(ShopPageTest, OffersShowWhetherTheyCanBeBought) {
   auto& slotItem = Find<UIItem_Shop_SlotItem>("Gem_01");
   EXPECT_EQ(GetVisibleFace(slotItem), "go_Free");
   const BigInteger gems = ResourceData().GetRealCurrency(Gem);
-  for (UIItem_Shop_SlotItem* cell : world.Root().GetAllInTree<UIItem_Shop_SlotItem>(true))
+  for (UIItem_Shop_SlotItem* cell : world.Root().GetAllInTree<UIItem_Shop_SlotItem>(includeHidden))
     if (cell->shopID == "Gem_01") Buy(*cell);  // the second tap happens during the advert
   world.PlayFor(3);
   EXPECT_EQ(ResourceData().GetRealCurrency(Gem) - gems,
@@ -322,7 +322,8 @@ TEST_F(ShopPageTest, NewHeroesHaveASign) {
     EXPECT_EQ(IsPopupOpen("UIPopup_HeroInfo"), performer != performers[1]);
     ClosePopup("UIPopup_HeroInfo");
   }
-  UIItem_Shop_Reward& reward = *world.Root().Find("Offers")->Parent()->GetAllInTree<UIItem_Shop_Reward>(true)[0];
+  UIItem_Shop_Reward& reward =
+      *world.Root().Find("Offers")->Parent()->GetAllInTree<UIItem_Shop_Reward>(includeHidden)[0];
   reward.Show(Hero, {int(Pirate)});
   EXPECT_TRUE(isNew(reward));
   heroes.AddHeroCard(Pirate, 1);
@@ -500,7 +501,7 @@ TEST_F(ShopPageTest, EachDrawnHeroHasACard) {
     UIPopup_HeroRecruitResult::Open(HeroTicket_Gold, Hero_Gold, std::vector(size_t(count), CharacterType::Knight),
                                     std::vector<CharacterType>(), std::vector<int>());
     const Object& cards = *UIPopup_HeroRecruitResult::Instance()->Owner().Find("m_content");
-    EXPECT_EQ(cards.GetAllInTree<UIItem_Slot_Hero_Currency>(true).size(), size_t(count));
+    EXPECT_EQ(cards.GetAllInTree<UIItem_Slot_Hero_Currency>(includeHidden).size(), size_t(count));
     UIPopup_HeroRecruitResult::CloseIfOpen();
   }
 }

@@ -22,6 +22,7 @@
 #include "ui/frame/popup_manager.h"
 #include "ui/kit/rewards/goal_row.h"
 #include "ui/screens/goals/attendance.h"
+#include "ui/screens/goals/chapter_achievement.h"
 #include "ui/screens/goals/quest_list.h"
 #include "ui/screens/goals/reward_track.h"
 #include "ui/screens/home/main_page.h"
@@ -403,7 +404,7 @@ TEST_F(Stages, RandomTapsCauseNoErrors) {
     if (Session::Current().GameStep == GameStep::InGame) SceneChanger::Get().ChangeToRestaurant();
     if (Session::Current().IsLoading) FinishLoading();
     if (random.Chance(0.1f)) OpenPopup(random.Pick(popups));
-    if (random.Chance(0.02f)) OpenPopup("UIPopup_ChapterAchievement", random.Int(1, 3));
+    if (random.Chance(0.02f)) UIPopup_ChapterAchievement::Open(random.Int(1, 3));
     if (random.Chance(0.02f)) QuestManager::Instance()->ResetDailyQuest();
     if (random.Chance(0.05f)) Input::Get().Post(KeyEvent{SDLK_ESCAPE});
     Input::Get().Tap(Canvas::ToScreen({random.Float(-540, 540), random.Float(-960, 960)}));

@@ -67,7 +67,7 @@ bool HasHandlerInAnyClass(std::string_view click) {
 // Reports clicks that no component handles. Otherwise a misspelt click would only be noticed when the button is tapped.
 void CheckClicks(const std::string& layout, const Object& layoutRoot) {
   const bool isScreen = layout.find("/UI") != std::string::npos;  // a screen or popup, which has the name of its class
-  for (const Button* button : layoutRoot.GetAllInTree<Button>(true)) {
+  for (const Button* button : layoutRoot.GetAllInTree<Button>(includeHidden)) {
     if (button->clickName.empty() || HasHandlerAbove(*button) || (!isScreen && HasHandlerInAnyClass(button->clickName)))
       continue;
     const ErrorLocation location =
@@ -92,7 +92,7 @@ const std::vector<RequiredWidget>& RequiredWidgetsOf(const ComponentType& type) 
 // Reports widgets that a component needs and that the layout doesn't have. Otherwise this would only be noticed when
 // the component uses them.
 void CheckWidgets(const std::string& layout, const Object& layoutRoot) {
-  for (const Component* part : layoutRoot.GetAllInTree<Component>(true))
+  for (const Component* part : layoutRoot.GetAllInTree<Component>(includeHidden))
     for (const RequiredWidget& widget : RequiredWidgetsOf(part->Type())) {
       if (widget.exists(part->Owner(), widget.name)) continue;
       const ErrorLocation location = FindLocation(layout, [&](auto& node) { return node.key == part->Type().name; });
@@ -105,7 +105,7 @@ void CheckWidgets(const std::string& layout, const Object& layoutRoot) {
 // Reports buttons outside of the screen, because they can't be tapped.
 void CheckButtons(const std::string& layout, const Object& layoutRoot) {
   const Vec2 edge = Canvas::Size() / 2;
-  for (const Button* button : layoutRoot.GetAllInTree<Button>(true)) {
+  for (const Button* button : layoutRoot.GetAllInTree<Button>(includeHidden)) {
     const Rect area = button->GetBox().CanvasArea();
     const bool isSeen = area.min.x < edge.x && area.max.x > -edge.x && area.min.y < edge.y && area.max.y > -edge.y;
     if (isSeen || area.min == area.max) continue;  // the game sets the size of some buttons later
@@ -118,7 +118,7 @@ void CheckButtons(const std::string& layout, const Object& layoutRoot) {
 
 // Reports panels without a size. They would be as small as their picture, whatever they contain.
 void CheckPanels(const std::string& layout, const Object& layoutRoot) {
-  for (const Image* image : layoutRoot.GetAllInTree<Image>(true)) {
+  for (const Image* image : layoutRoot.GetAllInTree<Image>(includeHidden)) {
     const Box& box = image->GetBox();
     const bool hasSize = box.size != Vec2{} || !(box.anchor.min == box.anchor.max) || box.flexible > 0 ||
                          box.Owner().Get<ChildArranger>() || box.Owner().Get<Label>();
@@ -134,7 +134,7 @@ void CheckPanels(const std::string& layout, const Object& layoutRoot) {
 
 // Reports clips that move an object which the layout doesn't have. Otherwise, nothing would move without an error.
 void CheckClipParts(const std::string& layout, const Object& layoutRoot) {
-  for (const ClipPlayer* player : layoutRoot.GetAllInTree<ClipPlayer>(true)) {
+  for (const ClipPlayer* player : layoutRoot.GetAllInTree<ClipPlayer>(includeHidden)) {
     if (player->clip.empty() || player->Owner().Get<Figure>() || player->Owner().Get<FigureImage>()) continue;
     for (const ClipTrack& track : Clip::Load(player->clip).tracks)
       if (!track.part.empty() && !player->Owner().Find(track.part)) {
@@ -147,7 +147,8 @@ void CheckClipParts(const std::string& layout, const Object& layoutRoot) {
 
 // ---- popups ----
 
-// Checks that each popup has a layout with its component, and that all names of popups in src/ exist.
+// Checks that each popup has a layout with its component, that all names of popups in src/ exist, and that popups which
+// need arguments aren't opened without them.
 void CheckPopups() {
   const std::vector<std::string_view> popupNames = PopupKind::Names();
   const std::vector<std::string> layouts = FindAssetNames("layouts/popups");
@@ -166,7 +167,8 @@ void CheckPopups() {
   }
   std::vector<SourceName> usedPopups = FindNamesInSource("\"UIPopup_");
   for (SourceName& source : usedPopups) source.name.insert(0, "UIPopup_");
-  for (const char* call : {"OpenPopup(\"", "ClosePopup(\"", "IsPopupOpen(\""})
+  constexpr const char* listedPopup = "void OnEnter(class ";  // in foundation/runtime/popups.h
+  for (const char* call : {"OpenPopup(\"", "ClosePopup(\"", "IsPopupOpen(\"", listedPopup})
     for (SourceName& source : FindNamesInSource(call))
       if (!source.name.empty()) usedPopups.push_back(std::move(source));
   for (const auto& [name, path, line] : usedPopups) {
@@ -175,6 +177,11 @@ void CheckPopups() {
         popupNames, [&](std::string_view popup) { return isPrefix ? popup.starts_with(name) : popup == name; });
     const ErrorLocation location(path, line);
     if (!exists) LogError("there is no popup \"{}\"", name);
+  }
+  for (const auto& [name, path, line] : FindNamesInSource("OpenPopup(\"")) {
+    const PopupKind* kind = PopupKind::Find(name);
+    const ErrorLocation location(path, line);
+    if (kind && kind->needsArguments) LogError("{0} needs arguments: use OpenPopup<{0}> or {0}::Open", name);
   }
 }
 }  // namespace

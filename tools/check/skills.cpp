@@ -60,7 +60,7 @@ void TableCheck::CheckSkills(bool onlyUnread) {
       if (!std::ranges::binary_search(templates, templateName)) continue;
       const ErrorLocation location(GetAssetPath("templates/skills/" + templateName), 1);
       for (SkillFunction* function :
-           CreateObject("templates/skills/" + templateName, hidden).GetAllInTree<SkillFunction>(true))
+           CreateObject("templates/skills/" + templateName, hidden).GetAllInTree<SkillFunction>(includeHidden))
         ForEachColumnSetting(function->Type().getSettingsType(), function->Type().getSettingsAddress(*function),
                              [&](std::string_view setting, int column) {
                                if (column > 10)

@@ -144,14 +144,14 @@ void CheckPlayedSounds(const SceneSounds& scenes) {
     const Object& layoutRoot = CreateObject("layouts/" + name, hidden);
     const bool isAdvert = name.starts_with("adverts/");  // adverts can be shown in both scenes
     std::vector<std::string> sounds;
-    for (const ClipPlayer* player : layoutRoot.GetAllInTree<ClipPlayer>(true)) {
+    for (const ClipPlayer* player : layoutRoot.GetAllInTree<ClipPlayer>(includeHidden)) {
       CheckIsAudible(*player);
       const auto clipSounds = soundsByClip.find(std::string_view(player->clip).substr(0, player->clip.find('#')));
       if (clipSounds != soundsByClip.end()) std::ranges::copy(clipSounds->second, std::back_inserter(sounds));
     }
-    for (const ActiveSound_Auto* component : layoutRoot.GetAllInTree<ActiveSound_Auto>(true))
+    for (const ActiveSound_Auto* component : layoutRoot.GetAllInTree<ActiveSound_Auto>(includeHidden))
       sounds.push_back(Name(component->soundType));
-    for (const Tween* tween : layoutRoot.GetAllInTree<Tween>(true))
+    for (const Tween* tween : layoutRoot.GetAllInTree<Tween>(includeHidden))
       if (tween->startSoundType >= 0) sounds.push_back(Name(SoundType(tween->startSoundType)));
     for (const std::string& sound : sounds) {
       if (isAdvert || battlePopups.contains(name)) CheckIsLoaded(scenes, true, sound);

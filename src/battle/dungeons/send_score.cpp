@@ -23,8 +23,7 @@ Routine SendScoreWithRetries(std::function<void(std::function<void(RankScore)>)>
       co_return;
     }
     const Future<bool> isRetryWanted;
-    const std::function<void(bool)> onRetryChosen = isRetryWanted;
-    OpenPopup("UIPopup_GeneralConfirm", Translate("Desc_Rift_AddScoreFail"), onRetryChosen);
+    OpenPopup<UIPopup_GeneralConfirm>(Translate("Desc_Rift_AddScoreFail"), isRetryWanted);
     while (!isRetryWanted.HasValue() && IsPopupOpen("UIPopup_GeneralConfirm")) co_await NextFrame();
     const bool hasDecided = isRetryWanted.HasValue();
     if (hasDecided && isRetryWanted.Get()) continue;

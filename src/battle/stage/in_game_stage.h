@@ -24,8 +24,6 @@ ENUM(InGameState, int, IN_GAME_STATES)
 
 class InGameStage;
 
-constexpr bool includeHidden = true;  // for Object::GetAllInTree
-
 // The base class of the battle's controllers. The controllers are components in the template of the stage.
 class InGameStageObject : public Component {
  public:

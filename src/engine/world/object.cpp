@@ -150,6 +150,10 @@ void Object::Destroy() {
   world_.destroyedObjects_.push_back(this);
 }
 
+void Object::DestroyChildren() {
+  while (!children_.empty()) children_.back()->Destroy();
+}
+
 // ---- activity ----
 
 void Object::SetActive(bool isActive) {

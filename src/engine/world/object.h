@@ -32,19 +32,24 @@ const ComponentType& ComponentTypeOf();
 #define UPDATE_PHASES(X) X(FixedUpdate, 0) X(Update, 1) X(AnimationUpdate, 2) X(TweenUpdate, 3) X(LateUpdate, 4)
 ENUM(UpdatePhase, uint8_t, UPDATE_PHASES)
 
+constexpr bool includeHidden = true;  // for Object::GetAllInTree
+
 class Object final : public HandleTarget {
  public:
   // ---- tree ----
   const std::string& Name() const { return name_; }
   void SetName(std::string name) { name_ = std::move(name); }
   Object* Parent() const { return parent_; }
-  const std::vector<Object*>& Children() const { return children_; }  // drawn in this order
+  // The children, in the order in which they are drawn. Destroy changes this list, so a loop over it that destroys the
+  // children would skip some of them. Use DestroyChildren instead.
+  const std::vector<Object*>& Children() const { return children_; }
   Object& AddChild(std::string name);
   void SetParent(Object& parent, bool keepWorldTransform = false);
   int Index() const;                // the index in the parent's list of children
   void SetSiblingIndex(int index);  // if `index` is -1 or too high, this object becomes the last child
   bool IsSameOrDescendantOf(const Object& possibleAncestor) const;
   void Destroy();
+  void DestroyChildren();
 
   // ---- activity ----
   // Whether this object itself is active. The object is hidden nevertheless if one of its parents is inactive.
@@ -92,9 +97,10 @@ class Object final : public HandleTarget {
   T* Get() const;  // the first component of this type, or null
   template <class T>
   T* GetInSelfOrParents() const;  // like Get, but if this object has no such component, searches its parents
-  // Returns all components of this type on this object and on all objects below it.
+  // Returns all components of this type on this object and on all objects below it. Skips hidden objects, unless the
+  // argument is `includeHidden`.
   template <class T>
-  std::vector<T*> GetAllInTree(bool includeHidden = false) const;
+  std::vector<T*> GetAllInTree(bool areHiddenIncluded = false) const;
   // Returns the first object below this object with the given name, or with a path such as "Body/Head". Returns null if
   // there is none. Also finds hidden objects.
   Object* Find(std::string_view nameOrPath) const;
@@ -260,10 +266,10 @@ T* Object::GetInSelfOrParents() const {
 }
 
 template <class T>
-std::vector<T*> Object::GetAllInTree(bool includeHidden) const {
+std::vector<T*> Object::GetAllInTree(bool areHiddenIncluded) const {
   std::vector<T*> found;
   const auto addFromTree = [&](auto& addFromSubtree, const Object& object) -> void {
-    if (!includeHidden && !object.isShown_) return;
+    if (!areHiddenIncluded && !object.isShown_) return;
     for (Component* component : object.components_)
       if (T* match = dynamic_cast<T*>(component)) found.push_back(match);
     for (const Object* child : object.children_) addFromSubtree(addFromSubtree, *child);

@@ -22,7 +22,7 @@ World::World() {
 }
 
 World::~World() {
-  while (!root_->children_.empty()) root_->children_.back()->Destroy();
+  root_->DestroyChildren();
   root_->SetActive(false);
   EndFrame();
   root_->InvalidateHandlesAndUnsubscribe();

@@ -1,49 +1,69 @@
-// Opens popups by name. The popups belong to ui/, which most modules may not include, so the code in ui/ sets these
-// functions. In programs without ui/, nothing opens.
+// Opens popups. The popups belong to ui/, which most modules may not include, so the code in ui/ sets the functions in
+// `Popups`. In programs without ui/, nothing opens.
 //
-//   OpenPopup("UIPopup_Greeting", "Ann", 3);
+//   OpenPopup("UIPopup_Mailbox");
+//   OpenPopup<UIPopup_RelicInfo>(relicId, isTableData);  // to pass arguments, the popup must be in the list below
 //
-// The arguments must have exactly the types that the popup's OnEnter expects. So pass a std::function<void(bool)>(...),
-// not a lambda. A string literal is converted to a std::string. The compiler can't find wrong types. They are only
-// reported in the log when the popup opens.
+// Code that may include the popup's class calls UIPopup_RelicInfo::Open(relicId, isTableData) instead.
 #pragma once
 
 #include <any>
 #include <functional>
 #include <string>
 #include <string_view>
-#include <type_traits>
+#include <tuple>
 #include <utility>
 #include <vector>
 
+#include "engine/base/fields.h"
 #include "engine/base/signal.h"
+#include "foundation/ids/character_type.h"
+#include "foundation/ids/currency_type.h"
+#include "foundation/values/big_integer.h"
+#include "foundation/values/ordered_map.h"
 
-using PopupArguments = std::vector<std::any>;
+// The popups that code outside ui/screens/ opens with arguments, and the parameters of their OnEnter. Parameters with
+// default values may be left out. These functions are never defined or called: only their types are used.
+void OnEnter(class UIPopup_Advert&, float seconds, std::function<void(bool isRewardEarned)> onClosed);
+void OnEnter(class UIPopup_DeviceChange&, struct SaveChoice choice);
+void OnEnter(class UIPopup_GameDataSelect&, struct SaveChoice choice);
+void OnEnter(class UIPopup_GameLogin&, int loginOccasion, std::function<void(int loginType)> callback);
+void OnEnter(class UIPopup_GeneralConfirm&, std::string text, std::function<void(bool isConfirmed)> callback);
+void OnEnter(class UIPopup_GeneralNotify&, std::string text);
+void OnEnter(class UIPopup_HeroInfo&, CharacterType hero, bool hasButtonsToOtherHeroes);
+void OnEnter(class UIPopup_HeroRecruitResult&, CurrencyType paidTicket, CurrencyType recruit,
+             std::vector<CharacterType> heroes, std::vector<CharacterType> newHeroes, std::vector<int> soulStones);
+void OnEnter(class UIPopup_RelicBox&, CurrencyType box, OrderedMap<CurrencyType, std::vector<BigInteger>> rewards);
+void OnEnter(class UIPopup_RelicInfo&, int relicId, bool isTableData);
+
+template <class Popup, class... Parameters>
+std::tuple<Parameters...> MakePopupArguments(void (*onEnter)(Popup&, Parameters...));
+// The arguments for this popup, for example std::tuple<int, bool> for UIPopup_RelicInfo.
+template <class Popup>
+using PopupArguments = decltype(MakePopupArguments<Popup>(OnEnter));
 
 struct Popups {
   static Popups& Get() {
     static Popups popups;
     return popups;
   }
-  std::function<void(std::string_view popup, PopupArguments arguments)> open = [](std::string_view, PopupArguments) {};
+  // `arguments` contains the PopupArguments of this popup, or nothing if the popup is opened without arguments.
+  std::function<void(std::string_view popup, std::any arguments)> open = [](std::string_view, std::any) {};
   std::function<void(std::string_view popup)> close = [](std::string_view) {};
   std::function<bool(std::string_view popup)> isOpen = [](std::string_view) { return false; };
   std::function<int()> count = [] { return 0; };
-
-  template <class Argument>
-  static std::any Wrap(Argument&& argument) {
-    if constexpr (std::is_convertible_v<Argument, std::string_view>)
-      return std::string(std::string_view(argument));
-    else
-      return std::forward<Argument>(argument);
-  }
 };
 
-template <class... Arguments>
-void OpenPopup(std::string_view popupName, Arguments&&... arguments) {
-  PopupArguments wrappedArguments;
-  (wrappedArguments.push_back(Popups::Wrap(std::forward<Arguments>(arguments))), ...);
-  Popups::Get().open(popupName, std::move(wrappedArguments));
+inline void OpenPopup(std::string_view popup) { Popups::Get().open(popup, {}); }
+template <class Popup, class... Arguments>
+void OpenPopup(Arguments&&... arguments) {
+  constexpr bool areArgumentsListed = requires(Popup & popup) {
+    OnEnter(popup, std::forward<Arguments>(arguments)...);
+    OnEnter(popup, {std::forward<Arguments>(arguments)}...);  // the braces also reject an int for a bool
+  };
+  static_assert(areArgumentsListed, "Correct the arguments, or the list of popups in foundation/runtime/popups.h.");
+  if constexpr (areArgumentsListed)
+    Popups::Get().open(TypeName<Popup>(), PopupArguments<Popup>(std::forward<Arguments>(arguments)...));
 }
 inline void ClosePopup(std::string_view popup) { Popups::Get().close(popup); }
 // Whether the popup is open. Also returns true while another popup covers this popup.
@@ -58,4 +78,4 @@ inline Signal<>& PopupsClosed() {
 }
 
 // Shows a short message that closes by itself.
-inline void ShowToast(std::string text) { OpenPopup("UIPopup_GeneralNotify", std::move(text)); }
+inline void ShowToast(std::string text) { OpenPopup<UIPopup_GeneralNotify>(std::move(text)); }

@@ -15,7 +15,7 @@ GameCallbacks& GameCallbacks::Get() {
 CallbackRecorder::CallbackRecorder()
     : previousCallbacks_(std::make_shared<GameCallbacks>(std::exchange(GameCallbacks::Get(), GameCallbacks()))) {
   current_ = this;
-  Popups::Get().open = [this](std::string_view popup, PopupArguments arguments) {
+  Popups::Get().open = [this](std::string_view popup, std::any arguments) {
     calls.push_back("OpenPopup(" + std::string(popup) + ")");
     previousPopups_.open(popup, std::move(arguments));
   };

@@ -25,7 +25,6 @@ void UIPageController_Item::SetNoti(bool isBadgeVisible) {
 }
 
 void UIPageController::Initialize() {
-  constexpr bool includeHidden = true;
   pages_ = Owner().GetAllInTree<UIPageController_Item>(includeHidden);
   const auto onTabTapped = [this](int pageNo) { SetPage(pageNo); };
   for (size_t pageNo = 0; pageNo < pages_.size(); ++pageNo) pages_[pageNo]->Initialize(int(pageNo), onTabTapped);

@@ -15,17 +15,19 @@ std::map<std::string_view, PopupKind>& PopupKinds() {
   return kinds;
 }
 IUIPopup* FindInstance(std::string_view name) {
-  const auto kind = PopupKinds().find(name);
-  return kind == PopupKinds().end() ? nullptr : kind->second.instance();
+  const PopupKind* kind = PopupKind::Find(name);
+  return kind ? kind->instance() : nullptr;
 }
 
-void OpenPopupByName(std::string_view popupName, PopupArguments arguments) {
+void OpenPopupByName(std::string_view popupName, std::any arguments) {
   if (!UIPopupManager::Instance()) return;
-  const auto popupKind = PopupKinds().find(popupName);
-  if (popupKind == PopupKinds().end())
+  const PopupKind* kind = PopupKind::Find(popupName);
+  if (!kind)
     LogError("there is no popup \"{}\"", popupName);
-  else if (!popupKind->second.openIfArgumentsFit(arguments))
-    LogError("{} can't be opened with these {} arguments", popupName, arguments.size());
+  else if (kind->needsArguments && !arguments.has_value())
+    LogError("{} can't be opened without arguments", popupName);
+  else
+    kind->open(std::move(arguments));
 }
 
 // Code outside the user interface can open and close popups only with the functions of foundation/runtime/popups.h.
@@ -46,6 +48,11 @@ const bool isConnected = [] {
 }  // namespace
 
 bool PopupKind::Register(const PopupKind& kind) { return PopupKinds().emplace(kind.name, kind).second; }
+
+const PopupKind* PopupKind::Find(std::string_view name) {
+  const auto kind = PopupKinds().find(name);
+  return kind == PopupKinds().end() ? nullptr : &kind->second;
+}
 
 std::vector<std::string_view> PopupKind::Names() {
   std::vector<std::string_view> names;

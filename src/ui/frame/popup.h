@@ -18,7 +18,9 @@
 //   POPUP(UIPopup_Greeting)  // in the .cpp
 //
 //   UIPopup_Greeting::Open("Ann", 3);
-//   OpenPopup("UIPopup_Greeting", "Ann", 3);  // also works outside the user interface
+//
+// Modules that can't include this class use OpenPopup (foundation/runtime/popups.h). To pass arguments, they need an
+// entry in the list there.
 //
 // Popups that differ only in their layouts share a base class, and each needs one line:
 //
@@ -37,8 +39,13 @@
 // object is freed only at the end of the frame.
 #pragma once
 
+#include <any>
+#include <concepts>
 #include <string>
+#include <string_view>
 #include <tuple>
+#include <utility>
+#include <vector>
 
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/singleton.h"
@@ -117,47 +124,47 @@ class UIPopup : public Base {
 // A popup class that can be opened by its name. The macro POPUP registers it.
 struct PopupKind {
   std::string_view name;
-  bool (*openIfArgumentsFit)(PopupArguments& arguments);  // returns false if the types of the arguments are wrong
+  void (*open)(std::any arguments);  // see Popups::open
   IUIPopup* (*instance)();
+  bool needsArguments;
+
   static bool Register(const PopupKind& kind);
+  static const PopupKind* Find(std::string_view name);
   static std::vector<std::string_view> Names();
 };
 
 namespace popups {
-template <class Class, class... Parameters>
-std::tuple<std::decay_t<Parameters>...> ParametersOf(void (Class::*)(Parameters...));
+// An argument that only fits a parameter of exactly the type T, because it can't be converted to other types.
+template <class T>
+struct ArgumentOfType {
+  template <std::same_as<T> Parameter>
+  operator Parameter() const;
+};
 
-// Opens the popup T, or returns false if T::OnEnter can't be called with these arguments.
-template <class T, class Parameters, size_t... index>
-bool TryOpenWithArguments(PopupArguments& arguments, std::index_sequence<index...>) {
-  constexpr bool isCountAccepted = requires(T & popup) {
-    popup.OnEnter(std::declval<std::tuple_element_t<index, Parameters>>()...);
-  };
-  if constexpr (isCountAccepted) {
-    const bool areTypesAccepted = (std::any_cast<std::tuple_element_t<index, Parameters>>(&arguments[index]) && ...);
-    if (areTypesAccepted)
-      T::Open(std::move(*std::any_cast<std::tuple_element_t<index, Parameters>>(&arguments[index]))...);
-    return areTypesAccepted;
-  } else {
-    return false;
-  }
+// Whether T::OnEnter has these parameters. It may have more parameters if they have default values.
+template <class T, class... Parameters>
+constexpr bool HasParameters(void (*)(T&, Parameters...)) {
+  return requires(T & popup) { popup.OnEnter(ArgumentOfType<Parameters>()...); };
 }
 
-// Opens the popup T, or returns false if T::OnEnter can't be called with these arguments. The number of arguments is
-// only known at run time. So the function tries each possible number in turn, from 0.
-template <class T, size_t triedArgumentCount = 0>
-bool OpenIfArgumentsFit(PopupArguments& arguments) {
-  using Parameters = decltype(ParametersOf(&T::OnEnter));
-  if (arguments.size() == triedArgumentCount)
-    return TryOpenWithArguments<T, Parameters>(arguments, std::make_index_sequence<triedArgumentCount>());
-  if constexpr (triedArgumentCount < std::tuple_size_v<Parameters>)
-    return OpenIfArgumentsFit<T, triedArgumentCount + 1>(arguments);
-  else
-    return false;
+template <class T>
+constexpr bool needsArguments = !requires(T & popup) {
+  popup.OnEnter();
+};
+
+template <class T>
+void Open(std::any arguments) {
+  if constexpr (requires { typename PopupArguments<T>; }) {
+    static_assert(HasParameters<T>(::OnEnter),
+                  "OnEnter differs from the list in foundation/runtime/popups.h. Correct the parameters there.");
+    if (auto* values = std::any_cast<PopupArguments<T>>(&arguments))
+      return std::apply([](auto&... value) { T::Open(std::move(value)...); }, *values);
+  }
+  if constexpr (!needsArguments<T>) T::Open();
 }
 }  // namespace popups
 
 #define POPUP(Class)                                              \
   COMPONENT(Class)                                                \
   static const bool registeredPopup##Class = PopupKind::Register( \
-      {#Class, &popups::OpenIfArgumentsFit<Class>, []() -> IUIPopup* { return Class::Instance(); }});
+      {#Class, &popups::Open<Class>, []() -> IUIPopup* { return Class::Instance(); }, popups::needsArguments<Class>});

@@ -6,7 +6,6 @@ COMPONENT(UIRecycleScroll)
 
 void UIRecycleScroll::OnShown() {
   if (!placedItems_.empty() || !content || !topAnchor || !botAnchor) return;
-  constexpr bool includeHidden = true;
   unusedItems_ = content->GetAllInTree<UIRecycleScrollItem>(includeHidden);
   for (UIRecycleScrollItem* item : unusedItems_) item->Initialize(*this);
   const float heightToFill =

@@ -25,7 +25,6 @@ void UIManager::Initialize() {
   ConnectLabelsToLanguage();
   for (const std::string name : {"UIInGame", "UIOutGame", "UIPopupManager", "UITutorial"})
     CreateObject("layouts/" + name, Owner()).SetName(name);
-  constexpr bool includeHidden = true;
   for (IUIRoot* root : Owner().GetAllInTree<IUIRoot>(includeHidden)) {
     roots_.push_back(root);
     root->Initialize();

@@ -76,7 +76,7 @@ void UIPopup_CurrencyBubbleList::OnEnter(Handle<Object> bubbleOwner, Vec2 positi
                                          std::string title) {
   go_Title->SetActive(!title.empty());
   txt_Title->SetText(title);
-  while (!rt_Content->Children().empty()) rt_Content->Children().back()->Destroy();
+  rt_Content->DestroyChildren();
   for (const auto& [type, amount] : rewards)
     if (UICurrency* cell = CreateObject("layouts/kit/currency", *rt_Content).Get<UICurrency>())
       cell->SetCurrency(type, amount);

@@ -17,8 +17,6 @@ COMPONENT(UICost)
 using Function::MoneyFormatter::GetMoneyString;
 
 namespace {
-constexpr bool includeHidden = true;  // for Object::GetAllInTree
-
 // Makes a button cream-coloured while the player can't pay. Stores the button's normal pictures and text styles, and
 // restores them when the player can pay again.
 class AffordabilitySkin : public Component {

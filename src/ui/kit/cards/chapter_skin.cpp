@@ -12,6 +12,5 @@ void ChapterSkin::Set(int chapter) {
 }
 
 void ApplyChapterSkins(const Object& scene, int chapter) {
-  constexpr bool includeHidden = true;
   for (ChapterSkin* skin : scene.GetAllInTree<ChapterSkin>(includeHidden)) skin->Set(chapter);
 }

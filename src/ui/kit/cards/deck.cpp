@@ -8,7 +8,7 @@ void UIDeck::Show(const UserHeroData::Deck& deck, const SlotParts& visibleParts,
   if (!onclick)
     onclick = [](UIItem_Slot& slot) {
       constexpr bool hasButtonsToOtherHeroes = true;
-      OpenPopup("UIPopup_HeroInfo", static_cast<UIItem_Slot_Hero&>(slot).CharacterType, hasButtonsToOtherHeroes);
+      OpenPopup<UIPopup_HeroInfo>(static_cast<UIItem_Slot_Hero&>(slot).CharacterType, hasButtonsToOtherHeroes);
     };
   for (size_t i = 0; i < item_Heroes.size(); ++i) {
     const int slotNo = int(i) + 1;

@@ -19,7 +19,6 @@ void TierSkin::Set(Tier tier) {
 }
 
 void ApplyTierSkins(const Object& screen, Tier tier) {
-  constexpr bool includeHidden = true;
   for (TierSkin* skin : screen.GetAllInTree<TierSkin>(includeHidden)) skin->Set(tier);
 }
 

@@ -39,7 +39,7 @@ void UIItem_RewardGrid::Initialize(std::string logEventName, bool stacksSameHero
   currencyCells_.clear();
   rowsByCellIndex_.clear();
   cellCount_ = 0;
-  for (Object* row : std::vector(content->Owner().Children())) row->Destroy();
+  content->Owner().DestroyChildren();
 }
 
 void UIItem_RewardGrid::AddCurrency(CurrencyType type, const std::vector<BigInteger>& values) {
@@ -282,7 +282,7 @@ void UIItem_RewardGrid::SetIngredientDoubleReward() {
 void UIItem_RewardGrid::OnClick_Slot(UIItem_Slot& slot) {
   constexpr bool hasButtonsToOtherHeroes = false;
   if (const auto* hero = dynamic_cast<UIItem_Slot_Hero*>(&slot))
-    OpenPopup("UIPopup_HeroInfo", hero->CharacterType, hasButtonsToOtherHeroes);
+    OpenPopup<UIPopup_HeroInfo>(hero->CharacterType, hasButtonsToOtherHeroes);
   else if (const auto* relic = dynamic_cast<UIItem_Slot_Relic*>(&slot))
-    OpenPopup("UIPopup_RelicInfo", relic->RelicID, relic->IsTableData);
+    OpenPopup<UIPopup_RelicInfo>(relic->RelicID, relic->IsTableData);
 }

@@ -19,6 +19,7 @@
 #include "tables/language.h"
 #include "tables/stage.h"
 #include "ui/screens/battle/announcements.h"
+#include "ui/screens/battle/stage_result.h"
 
 COMPONENT(UIInGame)
 COMPONENT(UIInGame_HpController)
@@ -285,9 +286,9 @@ void UIInGame::SubscribeToBattle() {
     for (const char* popup : {"UIPopup_SkillSelect", "UIPopup_BoxReward", "UIPopup_BoxReward_LuckyBox",
                               "UIPopup_BoxReward_LuckyBox_Reward", "UIPopup_UseItem_Revive", "UIPopup_UseItem_Default"})
       ClosePopup(popup);
-    const char* result = isClear ? "UIPopup_StageClear" : "UIPopup_StageFail";
-    OpenPopup(result, delay);
-    if (!IsPopupOpen(result)) SceneChanger::Get().ChangeToRestaurant();
+    const bool isResultOpen =
+        isClear ? UIPopup_StageClear::Open(delay) != nullptr : UIPopup_StageFail::Open(delay) != nullptr;
+    if (!isResultOpen) SceneChanger::Get().ChangeToRestaurant();
   });
 }
 

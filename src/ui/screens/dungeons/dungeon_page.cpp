@@ -18,6 +18,7 @@
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
 #include "ui/screens/dungeons/dungeon.h"
+#include "ui/screens/dungeons/hero_stone_info.h"
 #include "ui/screens/dungeons/infinity_tower.h"
 #include "ui/screens/dungeons/spicy_rift.h"
 
@@ -25,8 +26,6 @@ COMPONENT(UIOutGame_MenuPage_Dungeon)
 COMPONENT(UIOutGame_MenuPage_Dungeon_Item)
 COMPONENT(UIOutGame_MenuPage_Dungeon_Item_Stone)
 COMPONENT(UIOutGame_MenuPage_Dungeon_Item_InfinityTower)
-
-static constexpr bool includeHidden = true;
 
 void OpenDungeonPopup(StageType dungeon, int level) {
   switch (dungeon) {
@@ -108,6 +107,8 @@ void UIOutGame_MenuPage_Dungeon_Item_Stone::Refresh() {
   txt_Time->CountDownTo(UserDataManager::HeroStoneChangeTime());
   Rock->SetArt(GetRockFigure(UserDataManager::UserResourceData.CurrentStoneType));
 }
+
+void UIOutGame_MenuPage_Dungeon_Item_Stone::OnClick_Info() { UIPopup_Dungeon_HeroStone_Info::Open(); }
 
 // ---- the tower ----
 

@@ -4,7 +4,6 @@
 
 #include "engine/view/widgets/figure_image.h"
 #include "engine/view/widgets/scroll.h"
-#include "foundation/runtime/popups.h"
 #include "ui/kit/amounts/cost.h"
 #include "ui/kit/amounts/currency_cell.h"
 #include "ui/kit/amounts/time_left.h"
@@ -51,7 +50,7 @@ class UIOutGame_MenuPage_Dungeon_Item_Stone : public UIOutGame_MenuPage_Dungeon_
   void Refresh() override;
 
  private:
-  void OnClick_Info() { OpenPopup("UIPopup_Dungeon_HeroStone_Info"); }
+  void OnClick_Info();
   WIDGET(UITimeLeft, txt_Time)
   WIDGET(FigureImage, Rock)
   CLICKS_AFTER(UIOutGame_MenuPage_Dungeon_Item, OnClick_Info)

@@ -78,7 +78,7 @@ void UIPopup_InfinityTower::RefreshFloor() {
   m_go_Normal->SetActive(nextFloor_ > 0);
   m_go_AllClear->SetActive(nextFloor_ == 0);
   m_txt_Floor->SetText(FormatText(Translate("Desc_Floor"), std::min(floor, highestFloor)));
-  while (!m_tr_CautionParent->Children().empty()) m_tr_CautionParent->Children().back()->Destroy();
+  m_tr_CautionParent->DestroyChildren();
   const TableDungeonData_Tower* row = nextFloor_ > 0 ? Table_Dungeon::Instance()->GetTowerData(nextFloor_) : nullptr;
   const auto addCaution = [this](const std::string& icon, const std::string& desc) {
     CreateObject("layouts/cells/tower-caution", *m_tr_CautionParent)

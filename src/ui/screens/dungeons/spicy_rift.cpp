@@ -20,6 +20,7 @@
 #include "tables/stage_number.h"
 #include "ui/frame/dialogs.h"
 #include "ui/kit/amounts/battle_entry.h"
+#include "ui/screens/dungeons/leaderboards.h"
 #include "ui/screens/dungeons/rift_entry.h"
 #include "ui/screens/dungeons/tickets.h"
 #include "ui/screens/home/main_buttons.h"
@@ -235,3 +236,7 @@ void UIPopup_SpicyRift::OnClickGoGame() {
   if (HasTicketElseOfferTickets(riftDungeon))
     EnterBattle({{.stageType = riftDungeon, .chapterNo = int(riftDungeon), .stageNo = SelectedStone}});
 }
+
+void UIPopup_SpicyRift::OnClickInfo() { UIPopup_SpicyRiftGuide::Open(); }
+
+void UIPopup_SpicyRift::OnClickAllRank() { UIPopup_RiftWorldRank::Open(); }

@@ -49,8 +49,8 @@ class UIPopup_SpicyRift : public UIPopup<UIPopup_SpicyRift> {
   void OnClick_Merge();
   void OnClick_AutoMerge();
   void OnClickGoGame();
-  void OnClickInfo() { OpenPopup("UIPopup_SpicyRiftGuide"); }
-  void OnClickAllRank() { OpenPopup("UIPopup_RiftWorldRank"); }
+  void OnClickInfo();
+  void OnClickAllRank();
   void PlayMergeEffects(const std::vector<int>& mergedLevels);
 
   WIDGET(Label, Ribbon)

@@ -3,10 +3,10 @@
 // After changes of the player's data, the page refreshes at most once per frame, and only while it is visible.
 #pragma once
 
-#include "foundation/runtime/popups.h"
 #include "ui/frame/page.h"
 #include "ui/kit/cards/slots.h"
 #include "ui/screens/heroes/collection_deck.h"
+#include "ui/screens/heroes/deck_name.h"
 #include "ui/screens/home/menu.h"
 
 class UIOutGame_MenuPage_Collection : public UIOutGame_MenuPage<UIOutGame_MenuPage_Collection> {
@@ -28,7 +28,7 @@ class UIOutGame_MenuPage_Collection : public UIOutGame_MenuPage<UIOutGame_MenuPa
   void RefreshRelic();
   void OnClick_Slot(UIItem_Slot& slot);
   void OnClick_Rating(bool isPartyRating);
-  void OnClick_DeckNameEdit() { OpenPopup("UIPopup_DeckNameChange"); }
+  void OnClick_DeckNameEdit() { UIPopup_DeckNameChange::Open(); }
 
   WIDGET(UIPageController, pageController)
   WIDGET(UIOutGame_Collection_Deck, collectionDeck)

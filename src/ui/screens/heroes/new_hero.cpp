@@ -16,6 +16,17 @@ POPUP(UIPopup_NewHeroInfo_Rare)
 POPUP(UIPopup_NewHeroInfo_Epic)
 POPUP(UIPopup_NewHeroInfo_Legend)
 
+NewHeroPopup* NewHeroPopup::OpenFor(CharacterType hero, CurrencyType paidCurrency, std::function<void()> onClosed,
+                                    int cardCount, bool isNew) {
+  switch (GetHeroTier(hero)) {
+    case Tier::Normal: return UIPopup_NewHeroInfo_Normal::Open(hero, paidCurrency, onClosed, cardCount, isNew);
+    case Tier::Rare: return UIPopup_NewHeroInfo_Rare::Open(hero, paidCurrency, onClosed, cardCount, isNew);
+    case Tier::Epic: return UIPopup_NewHeroInfo_Epic::Open(hero, paidCurrency, onClosed, cardCount, isNew);
+    case Tier::Legend: return UIPopup_NewHeroInfo_Legend::Open(hero, paidCurrency, onClosed, cardCount, isNew);
+  }
+  return nullptr;
+}
+
 void NewHeroPopup::OnEnter(CharacterType hero, CurrencyType paidCurrency, std::function<void()> onClosed, int cardCount,
                            bool isNew) {
   onClosed_ = std::move(onClosed);

@@ -1,6 +1,5 @@
-// The popup that introduces a hero whom the player has just recruited. Each tier has its own popup:
-//
-//   OpenPopup("UIPopup_NewHeroInfo_" + Name(row->Tier), hero, HeroTicket_Gold, std::function<void()>(onClosed));
+// The popup that introduces a hero whom the player has just recruited. Each tier has its own popup, which
+// NewHeroPopup::OpenFor chooses.
 #pragma once
 
 #include <functional>
@@ -12,9 +11,12 @@
 
 class NewHeroPopup : public IUIPopup {
  public:
-  // `paidCurrency` is the currency that the player has paid. `cardCount` is the number of cards that he got.
-  void OnEnter(CharacterType hero, CurrencyType paidCurrency, std::function<void()> onClosed = {}, int cardCount = 1,
-               bool isNew = true);
+  // Opens the popup for the hero's tier. `paidCurrency` is the currency that the player has paid. `cardCount` is the
+  // number of cards that he got. Returns null if the layout is missing.
+  static NewHeroPopup* OpenFor(CharacterType hero, CurrencyType paidCurrency, std::function<void()> onClosed = {},
+                               int cardCount = 1, bool isNew = true);
+  void OnEnter(CharacterType hero, CurrencyType paidCurrency, std::function<void()> onClosed, int cardCount,
+               bool isNew);
   void Destroy() override;
   bool TrySkipAnimations() override;
 

@@ -33,6 +33,7 @@
 #include "tables/stage_number.h"
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/time_left.h"
+#include "ui/screens/goals/chapter_achievement.h"
 #include "ui/screens/shop/shop.h"
 
 COMPONENT(UIOutGame_MainButton)
@@ -177,7 +178,8 @@ void UIOutGame_MainButton::Refresh() {
 
 void UIOutGame_MainButton::OnClick_Button() {
   if (!Session::Current().HasLoadedScene || IsPopupOpen(GetBehavior().popupName)) return;
-  if (kind == Kind::ChapterAchievement) return OpenPopup(GetBehavior().popupName, UserDataManager::SelectedChapterNo());
+  if (kind == Kind::ChapterAchievement)
+    return (void)UIPopup_ChapterAchievement::Open(UserDataManager::SelectedChapterNo());
   const bool opensBattlePopup = kind == Kind::GameStart || kind == Kind::InfinityTower || kind == Kind::Rift;
   if (!opensBattlePopup) return OpenPopup(GetBehavior().popupName);
   UIOutGame_NavigatorController::Instance()->OpenPopupUnlessTutorialStarts(

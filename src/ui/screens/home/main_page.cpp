@@ -13,8 +13,6 @@
 
 COMPONENT(UIOutGame_MenuPage_Main)
 
-static constexpr bool includeHidden = true;
-
 void UIOutGame_MenuPage_Main::Initialize() {
   UIOutGame_MenuPage::Initialize();
   ingredientList->Initialize();

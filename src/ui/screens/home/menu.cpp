@@ -28,8 +28,6 @@ COMPONENT(UIOutGame_MenuButton)
 COMPONENT(UIOutGame_NavigatorController)
 COMPONENT(UIOutGame)
 
-static constexpr bool includeHidden = true;
-
 // ---- pages ----
 
 void IUIOutGame_MenuPage::SetPage(::MenuType focusedMenu) {

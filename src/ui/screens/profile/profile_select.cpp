@@ -21,7 +21,6 @@ POPUP(UIPopup_ProfileSelect)
 
 namespace {
 using Player = UserDataManager;
-constexpr bool includeHidden = true;
 
 bool IsHeroPicture(const std::string& pictureID) { return pictureID.starts_with("Hero"); }
 CharacterType GetHeroOfPicture(const std::string& pictureID) {

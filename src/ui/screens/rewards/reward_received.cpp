@@ -15,8 +15,6 @@
 
 POPUP(UIPopup_RewardReceived)
 
-static constexpr bool includeHidden = true;
-
 namespace {
 struct CosmeticTexts {
   std::string name;

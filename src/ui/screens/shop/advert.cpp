@@ -13,8 +13,6 @@
 
 POPUP(UIPopup_Advert)
 
-static constexpr bool includeHidden = true;
-
 void UIPopup_Advert::OnEnter(float seconds, std::function<void(bool isRewardEarned)> onClosed) {
   onClosed_ = std::move(onClosed);
   advertSeconds_ = seconds;

@@ -23,6 +23,7 @@
 #include "tables/language.h"
 #include "ui/kit/amounts/bubbles.h"
 #include "ui/kit/cards/tier_skin.h"
+#include "ui/screens/heroes/new_hero.h"
 #include "ui/screens/shop/recruit_chances.h"
 
 POPUP(UIPopup_HeroRecruit_Special)
@@ -228,11 +229,10 @@ Routine UIPopup_HeroRecruit_Special::ShowRecruitedHero(SpecialRecruitResult recr
   go_NamePlate->SetActive(true);
   co_await RealSeconds(0.5f);
   if (recruitResult.isNew) {
-    const std::string popup = "UIPopup_NewHeroInfo_" + Name(tier);
     const TableShopPriceData* row = ShopTable().GetTableShopPriceData("Hero_Special_01");
-    OpenPopup(popup, recruitResult.hero, row ? row->PriceType : CurrencyType::HeroTicket_Crystal,
-              std::function<void()>(), recruitResult.cards);
-    co_await Until([&popup] { return !IsPopupOpen(popup); });
+    const CurrencyType paidTicket = row ? row->PriceType : CurrencyType::HeroTicket_Crystal;
+    const Handle<NewHeroPopup> popup = NewHeroPopup::OpenFor(recruitResult.hero, paidTicket, {}, recruitResult.cards);
+    co_await Until([&popup] { return !popup; });
   }
   if (recruitResult.isSoulStone) {  // the hero needs no more cards, so they became soul stones
     const CurrencyType stone = Function::GetHeroPice(tier);

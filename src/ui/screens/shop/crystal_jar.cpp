@@ -13,8 +13,6 @@
 COMPONENT(UICrystalJarStep)
 POPUP(UIPopup_CrystalStarJar)
 
-static constexpr bool includeHidden = true;
-
 void UICrystalJarStep::Refresh() {
   const TableShopPriceData* product = Table_Shop::Instance()->GetCrystalJarProduct(purchaseStep);
   if (!product) return;

@@ -9,13 +9,12 @@
 #include "playerdata/saving/player_signals.h"
 #include "tables/character.h"
 #include "tables/shop.h"
+#include "ui/screens/heroes/new_hero.h"
 #include "ui/screens/shop/exchange_select.h"
 #include "ui/screens/shop/shop_recruits.h"
 
 COMPONENT(UIExchangeRow)
 POPUP(UIPopup_ExchangeShop)
-
-static constexpr bool includeHidden = true;
 
 namespace {
 constexpr int heroSelectionPage = 2, pageWithAdjustableCount = 3;
@@ -163,14 +162,13 @@ void UIPopup_ExchangeShop::ShowPriceAndReward(CurrencyType priceType, CurrencyTy
 }
 
 void UIPopup_ExchangeShop::OpenNewHeroPopup() {
-  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(shownExchangeResult_.hero);
-  if (!hero) return;
-  const std::string popupName = "UIPopup_NewHeroInfo_" + Name(hero->Tier);
-  OpenPopup(popupName, shownExchangeResult_.hero, priceType_, std::function<void()>([] {
-              if (UIPopup_ExchangeShop* shop = Instance()) shop->EndExchange();
-            }),
-            shownExchangeResult_.amount.ToInt(), shownExchangeResult_.isNew);
-  isNewHeroPopupOpen_ = IsPopupOpen(popupName);
+  const CharacterType hero = shownExchangeResult_.hero;
+  if (!Table_Character::Instance()->GetCharacterData(hero)) return;
+  const auto endExchange = [] {
+    if (UIPopup_ExchangeShop* shop = Instance()) shop->EndExchange();
+  };
+  isNewHeroPopupOpen_ = NewHeroPopup::OpenFor(hero, priceType_, endExchange, shownExchangeResult_.amount.ToInt(),
+                                              shownExchangeResult_.isNew) != nullptr;
 }
 
 void UIPopup_ExchangeShop::EndExchange() {

@@ -13,6 +13,7 @@
 #include "ui/kit/cards/tier_skin.h"
 #include "ui/kit/rewards/skip_animations.h"
 #include "ui/screens/heroes/hero_info.h"
+#include "ui/screens/heroes/new_hero.h"
 
 POPUP(UIPopup_HeroRecruitResult)
 
@@ -73,8 +74,8 @@ void UIPopup_HeroRecruitResult::Destroy() {
 // Makes a card for each hero. A row has at most four cards, and all rows have about the same number of cards.
 void UIPopup_HeroRecruitResult::CreateCards(const std::vector<CharacterType>& heroes,
                                             const std::vector<int>& soulStones) {
-  for (const Object* container : {&*m_content, &*go_Lights})
-    while (!container->Children().empty()) container->Children().back()->Destroy();
+  m_content->DestroyChildren();
+  go_Lights->DestroyChildren();
   const int cardCount = int(heroes.size()), rowCount = (cardCount + 3) / 4;
   constexpr float maxFullSizeRows = 3;
   m_content->SetScale(cardCount == 1 ? 1.7f : std::min(1.f, maxFullSizeRows / float(rowCount)));
@@ -172,10 +173,9 @@ void UIPopup_HeroRecruitResult::OpenNewHeroPopup(std::function<void()> onAllHero
   if (!isNewHeroPopupOpen_) return onAllHeroesIntroduced();
   const CharacterType hero = newHeroes_[introducedHeroCount_++];
   const Handle<UIPopup_HeroRecruitResult> self = this;
-  OpenPopup("UIPopup_NewHeroInfo_" + Name(GetHeroTier(hero)), hero, paidTicket_,
-            std::function<void()>([self, onAllHeroesIntroduced = std::move(onAllHeroesIntroduced)] {
-              if (self) self->OpenNewHeroPopup(onAllHeroesIntroduced);
-            }));
+  NewHeroPopup::OpenFor(hero, paidTicket_, [self, onAllHeroesIntroduced = std::move(onAllHeroesIntroduced)] {
+    if (self) self->OpenNewHeroPopup(onAllHeroesIntroduced);
+  });
 }
 
 bool UIPopup_HeroRecruitResult::TrySkipAnimations() {

@@ -11,8 +11,6 @@ COMPONENT(UIOutGame_Shop_Content)
 COMPONENT(UIOutGame_Shop_Page)
 COMPONENT(UIOutGame_MenuPage_Shop)
 
-static constexpr bool includeHidden = true;
-
 // ---- one page ----
 
 void UIOutGame_Shop_Page::SetPage(int page) {

@@ -39,8 +39,6 @@ COMPONENT(UIOutGame_Shop_Content_HeroAllinone)
 COMPONENT(UIItem_Shop_SlotItem_DailyShop)
 COMPONENT(UIItem_Shop_DailySecretShop)
 
-static constexpr bool includeHidden = true;
-
 using Function::MoneyFormatter::GetMoneyString;
 using enum CurrencyType;
 

@@ -13,8 +13,6 @@
 COMPONENT(UIPopup_StageList_ListItem_StageInfo)
 COMPONENT(UIPopup_StageList_ListItem)
 
-static constexpr bool includeHidden = true;
-
 // ---- the picture ----
 
 namespace {
