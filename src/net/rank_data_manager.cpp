@@ -174,16 +174,16 @@ int RiftRankState::GetRemainTime() const { return endTime - TimeManager::GetCurr
 
 // ---- requests ----
 
-Routine RankDataManager::RequestWithCache(std::string name, Http::Form form, float maxCacheSeconds,
-                                          RankResponseCallback onResponse) {
-  std::string key = name;
+ResultRoutine<RankDataManager::RankResponse> RankDataManager::SendRankRequest(std::string endpointName, Http::Form form,
+                                                                              float maxCacheSeconds) {
+  form.insert(form.begin(), {"userID", ToBase64(NorvaneService::GetUserIndex())});
+  std::string key = endpointName;
   for (const auto& [field, value] : form) key += "&" + value;
   const auto cached = responseCache_.find(key);
   if (cached != responseCache_.end() && GetWorld().time.real - cached->second.receivedAt < maxCacheSeconds) {
-    const ServerResponse response = cached->second.response;
+    const RankResponse cachedResponse{cached->second.response};
     co_await NextFrame();
-    onResponse(response, false);
-    co_return;
+    co_return cachedResponse;
   }
 
   const Handle<UserDataManager> userData = UserDataManager::Instance();  // becomes null if another save is loaded
@@ -191,7 +191,7 @@ Routine RankDataManager::RequestWithCache(std::string name, Http::Form form, flo
   const double timeoutAt = GetWorld().time.real +
                            GetTimeout(IsTowerRequest(form) ? Server::TowerLeaderboard : Server::Rift, timeout, timeout);
   Future<ServerResponse> result;
-  sendToServer(name, form, result);
+  sendToServer(endpointName, form, result);
   co_await NextFrame();
   while (!result.HasValue() && GetWorld().time.real < timeoutAt) co_await NextFrame();
   const ServerResponse response = result.HasValue() && userData ? result.Get() : ServerResponse();
@@ -202,63 +202,54 @@ Routine RankDataManager::RequestWithCache(std::string name, Http::Form form, flo
     cachedResponse.receivedAt = GetWorld().time.real;
     if (response.GetCode() == 1 || cachedResponse.response.GetCode() != 1) cachedResponse.response = response;
   }
-  onResponse(response, true);
+  co_return {response, true};
 }
 
-void RankDataManager::SendRankRequest(const std::string& endpointName, Http::Form form, RankResponseCallback onResponse,
-                                      float maxCacheSeconds) {
-  form.insert(form.begin(), {"userID", ToBase64(NorvaneService::GetUserIndex())});
-  Start(RequestWithCache(endpointName, std::move(form), maxCacheSeconds, std::move(onResponse)));
-}
-
-void RankDataManager::RequestScore(const std::string& endpointName, Http::Form form,
-                                   std::function<void(RankScore)> onResponse, float maxCacheSeconds) {
-  const auto onScoreResponse = [onResponse = std::move(onResponse)](ServerResponse response, bool isFromServer) {
-    RankScore rankScore{.code = response.GetCode(), .isFromServer = isFromServer};
-    if (rankScore.code == successCode) {
-      rankScore.rank = response.ReadInt();
-      rankScore.score = response.ReadBigInteger();
-    }
-    rankScore.outcome = response.GetOutcome();
-    onResponse(rankScore.outcome == Outcome::NoResponse ? RankScore() : rankScore);
-  };
-  SendRankRequest(endpointName, std::move(form), onScoreResponse, maxCacheSeconds);
+ResultRoutine<RankScore> RankDataManager::RequestScore(std::string endpointName, Http::Form form,
+                                                       float maxCacheSeconds) {
+  auto [response, isFromServer] = co_await SendRankRequest(endpointName, form, maxCacheSeconds);
+  RankScore rankScore{.code = response.GetCode(), .isFromServer = isFromServer};
+  if (rankScore.code == successCode) {
+    rankScore.rank = response.ReadInt();
+    rankScore.score = response.ReadBigInteger();
+  }
+  rankScore.outcome = response.GetOutcome();
+  co_return rankScore.outcome == Outcome::NoResponse ? RankScore() : rankScore;
 }
 
 // ---- the rift's week ----
 
 void RankDataManager::RequestRiftGetWeekState(int weekNo, std::function<void(Outcome)> onResponse) {
-  if (Rift().UnsentPoint == 0) return RequestAndApplyRiftWeek(weekNo, std::move(onResponse));
-  SendRiftPoints(
-      [this, weekNo, onResponse = std::move(onResponse)](RankScore) { RequestAndApplyRiftWeek(weekNo, onResponse); });
+  if (Rift().UnsentPoint == 0) return (void)Start(RequestAndApplyRiftWeek(weekNo), std::move(onResponse));
+  SendRiftPoints([this, weekNo, onResponse = std::move(onResponse)](const RankScore&) {
+    Start(RequestAndApplyRiftWeek(weekNo), onResponse);
+  });
 }
 
-void RankDataManager::RequestAndApplyRiftWeek(int weekNo, std::function<void(Outcome)> onResponse) {
-  const auto onWeekResponse = [this, weekNo, claimCountAtRequest = rewardClaimCount_,
-                               onResponse = std::move(onResponse)](ServerResponse response, bool) {
-    // The response is out of date if the player has claimed rewards since the request.
-    if (rewardClaimCount_ != claimCountAtRequest) return RequestAndApplyRiftWeek(weekNo, onResponse);
-    std::optional<RiftRankState> week =
-        response.GetCode() == successCode ? ReadWeekAndSyncServerTime(response) : std::nullopt;
-    // Ignores a new week during a battle, because the battle belongs to the old week.
-    const bool isInBattle = Session::Current().GameStep == GameStep::InGame;
-    const bool isOtherWeek = week && week->weekNo != Rift().WeekNo;
-    const bool mustIgnoreWeek = isOtherWeek && isInBattle;
-    if (mustIgnoreWeek) week.reset();
-    if (week) {
-      ApplyRiftWeek(*week);
-    } else {
-      // If the server hasn't responded and the week that the game knows is still running, the game keeps this week. In
-      // all other cases, the game requests the week again after a minute.
-      const bool keepsKnownWeek = !response.IsValid() && currentState.IsOpen() && currentState.weekNo == Rift().WeekNo;
-      if (!keepsKnownWeek) currentState = {.endTime = TimeManager::GetCurrentTime(inUtc) + TimeManager::Minute};
-      riftStateUpdateNotification.Emit();
-      UserScheduleManager::ActiveRiftRankingReset();
-    }
-    const Outcome outcome = week ? Outcome::Done : response.IsValid() ? Outcome::Refused : Outcome::NoResponse;
-    if (onResponse) onResponse(outcome);
-  };
-  SendRankRequest("riftGetRankState", {{"weekNo", std::to_string(weekNo)}}, onWeekResponse);
+ResultRoutine<Outcome> RankDataManager::RequestAndApplyRiftWeek(int weekNo) {
+  const int claimCountAtRequest = rewardClaimCount_;
+  const Http::Form form{{"weekNo", std::to_string(weekNo)}};
+  ServerResponse response = (co_await SendRankRequest("riftGetRankState", form)).response;
+  // The response is out of date if the player has claimed rewards since the request.
+  if (rewardClaimCount_ != claimCountAtRequest) co_return co_await RequestAndApplyRiftWeek(weekNo);
+  std::optional<RiftRankState> week =
+      response.GetCode() == successCode ? ReadWeekAndSyncServerTime(response) : std::nullopt;
+  // Ignores a new week during a battle, because the battle belongs to the old week.
+  const bool isInBattle = Session::Current().GameStep == GameStep::InGame;
+  const bool isOtherWeek = week && week->weekNo != Rift().WeekNo;
+  const bool mustIgnoreWeek = isOtherWeek && isInBattle;
+  if (mustIgnoreWeek) week.reset();
+  if (week) {
+    ApplyRiftWeek(*week);
+    co_return Outcome::Done;
+  }
+  // If the server hasn't responded and the week that the game knows is still running, the game keeps this week. In all
+  // other cases, the game requests the week again after a minute.
+  const bool keepsKnownWeek = !response.IsValid() && currentState.IsOpen() && currentState.weekNo == Rift().WeekNo;
+  if (!keepsKnownWeek) currentState = {.endTime = TimeManager::GetCurrentTime(inUtc) + TimeManager::Minute};
+  riftStateUpdateNotification.Emit();
+  UserScheduleManager::ActiveRiftRankingReset();
+  co_return response.IsValid() ? Outcome::Refused : Outcome::NoResponse;
 }
 
 void RankDataManager::ApplyRiftWeek(const RiftRankState& week) {
@@ -303,10 +294,9 @@ Routine RankDataManager::SendRewardClaim(int weekNo, std::function<void(Outcome)
     Rift().AddPendingClaim({weekNo, currentState.prevWeekRank, currentState.prevWeekScore});
     co_await SaveAndWait();
   }
-  const auto onClaimResponse = [this, weekNo, wasClaimAlreadyPending, onResponse](const ServerResponse& response,
-                                                                                  bool) {
+  const auto onClaimResponse = [this, weekNo, wasClaimAlreadyPending, onResponse](const RankResponse& claimResponse) {
     isClaiming_ = false;
-    const Outcome serverOutcome = response.GetOutcome();
+    const Outcome serverOutcome = claimResponse.response.GetOutcome();
     Outcome outcome = serverOutcome;
     // While the game waited for the response, GrantClaimedRiftRewards may have granted the rewards by mail. Then the
     // caller must not grant them again.
@@ -322,74 +312,65 @@ Routine RankDataManager::SendRewardClaim(int weekNo, std::function<void(Outcome)
     onResponse(outcome);
     if (outcome == Outcome::Done) NotifyLastDayOfRiftWeek();  // after a claim, the player can enter the next week
   };
-  SendRankRequest("riftCompleteRankReward", {{"weekNo", std::to_string(weekNo)}}, onClaimResponse);
+  Start(SendRankRequest("riftCompleteRankReward", {{"weekNo", std::to_string(weekNo)}}), onClaimResponse);
 }
 
 // ---- scores ----
 
 void RankDataManager::RequestRiftSendScore(int weekNo, const BigInteger& score,
                                            std::function<void(RankScore)> onResponse) {
-  RequestScore(
-      "riftUpdateScore",
-      {{"weekNo", std::to_string(weekNo)}, {"score", score.ToString()}, {"Won:", ListPointsWonInEachSession()}},
-      std::move(onResponse));
+  Http::Form form{
+      {"weekNo", std::to_string(weekNo)}, {"score", score.ToString()}, {"Won:", ListPointsWonInEachSession()}};
+  Start(RequestScore("riftUpdateScore", std::move(form)), std::move(onResponse));
 }
 
 void RankDataManager::SendRiftPoints(std::function<void(RankScore)> onResponse) {
   scoreCallbacks_.push_back(std::move(onResponse));
-  if (scoreCallbacks_.size() == 1) CheckServerTotalAndSendPoints();  // otherwise the points are already being sent
+  if (scoreCallbacks_.size() > 1) return;  // the points are already being sent
+  Start(SendUnsentPoints(), [this](const RankScore& score) {
+    for (const auto& callback : std::exchange(scoreCallbacks_, {})) callback(score);
+  });
 }
 
-void RankDataManager::CheckServerTotalAndSendPoints() {
-  if (!HasServer(Server::Rift)) {
-    Start(SendUnsentPoints());
-    return;
-  }
-  const auto onTotalResponse = [this](RankScore serverTotal) {
-    UserRiftData& rift = Rift();
-    const bool isPlayerOnLeaderboard = rift.RiftRank >= 1;
-    if (!IsServerTotalKnown(serverTotal, isPlayerOnLeaderboard)) return CallScoreCallbacks(RankScore());
-    // Points that were sent earlier may have arrived, although their response was lost.
-    const bool haveSentPointsArrived = rift.SentPoint > 0 && serverTotal.score >= rift.SentFrom + rift.SentPoint;
-    if (haveSentPointsArrived) {
-      UpdateRiftRankFromScore(rift.UnsentWeekNo, serverTotal);
-      rift.SubtractConfirmedPoints(rift.SentPoint);
+// Repeats the requests until no points are left, because a battle may end while a request is running.
+ResultRoutine<RankScore> RankDataManager::SendUnsentPoints() {
+  UserRiftData& rift = Rift();
+  while (true) {
+    const bool hasServer = HasServer(Server::Rift);
+    if (hasServer) {
+      const Http::Form form{{"Won:", ListPointsWonInEachSession()}};
+      const RankScore serverTotal = co_await RequestScore("riftGetMyRank", form);
+      const bool isPlayerOnLeaderboard = rift.RiftRank >= 1;
+      if (!IsServerTotalKnown(serverTotal, isPlayerOnLeaderboard)) co_return {};
+      // Points that were sent earlier may have arrived, although their response was lost.
+      const bool haveSentPointsArrived = rift.SentPoint > 0 && serverTotal.score >= rift.SentFrom + rift.SentPoint;
+      if (haveSentPointsArrived) {
+        UpdateRiftRankFromScore(rift.UnsentWeekNo, serverTotal);
+        rift.SubtractConfirmedPoints(rift.SentPoint);
+      }
+      if (rift.UnsentPoint == 0) co_return serverTotal;
+      rift.MarkPointsAsSent(serverTotal.score);
     }
-    if (rift.UnsentPoint == 0) return CallScoreCallbacks(serverTotal);
-    rift.MarkPointsAsSent(serverTotal.score);
-    Start(SendUnsentPoints());
-  };
-  RequestScore("riftGetMyRank", {{"Won:", ListPointsWonInEachSession()}}, onTotalResponse);
-}
-
-Routine RankDataManager::SendUnsentPoints() {
-  const BigInteger sentPoints = Rift().UnsentPoint;
-  const int weekNo = Rift().UnsentWeekNo;
-  const bool hasNoServer = !HasServer(Server::Rift);
-  if (!hasNoServer) co_await SaveAndWait();
-  const auto onScoreResponse = [this, weekNo, sentPoints, hasNoServer](RankScore score) {
+    const BigInteger sentPoints = rift.UnsentPoint;
+    const int weekNo = rift.UnsentWeekNo;
+    if (hasServer) co_await SaveAndWait();
+    const Future<RankScore> response;
+    RequestRiftSendScore(weekNo, sentPoints, response);
+    const RankScore score = co_await response;
     const bool werePointsAccepted = score.outcome == Outcome::Done, isWeekOver = score.code == weekIsOverCode;
+    if (!werePointsAccepted && !isWeekOver) co_return score;
     if (werePointsAccepted) UpdateRiftRankFromScore(weekNo, score);
-    if (werePointsAccepted || isWeekOver) {
-      if (werePointsAccepted && hasNoServer && weekNo == Rift().WeekNo) Rift().AddAlonePoint(sentPoints);
-      if (weekNo == Rift().UnsentWeekNo)
-        werePointsAccepted ? Rift().SubtractConfirmedPoints(sentPoints) : DiscardRiftPoints(sentPoints);
-      const bool hasNewPoints = Rift().UnsentPoint > 0;  // a battle has ended meanwhile
-      if (hasNewPoints) return CheckServerTotalAndSendPoints();
-    }
-    CallScoreCallbacks(score);
-  };
-  RequestRiftSendScore(weekNo, sentPoints, onScoreResponse);
+    if (werePointsAccepted && !hasServer && weekNo == rift.WeekNo) rift.AddAlonePoint(sentPoints);
+    if (weekNo == rift.UnsentWeekNo)
+      werePointsAccepted ? rift.SubtractConfirmedPoints(sentPoints) : DiscardRiftPoints(sentPoints);
+    if (rift.UnsentPoint == 0) co_return score;
+  }
 }
 
 void RankDataManager::DiscardRiftPoints(const BigInteger& points) {
   Rift().SubtractConfirmedPoints(points);
   ShowToast(FormatText(Translate("Desc_Rift_TimeOverPointReset"),
                        Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint)));
-}
-
-void RankDataManager::CallScoreCallbacks(const RankScore& score) {
-  for (const auto& callback : std::exchange(scoreCallbacks_, {})) callback(score);
 }
 
 Routine RankDataManager::SaveAndWait() {
@@ -399,7 +380,7 @@ Routine RankDataManager::SaveAndWait() {
 }
 
 void RankDataManager::RequestRiftGetMyRank(std::function<void(RankScore)> onResponse) {
-  RequestScore("riftGetMyRank", {}, std::move(onResponse), ownRankCacheSeconds);
+  Start(RequestScore("riftGetMyRank", {}, ownRankCacheSeconds), std::move(onResponse));
 }
 
 void RankDataManager::SendPointsAndRefreshRiftRank(std::function<void()> onDone) {
@@ -413,20 +394,25 @@ void RankDataManager::SendPointsAndRefreshRiftRank(std::function<void()> onDone)
 void RankDataManager::SendTowerFloors(std::function<void(RankScore)> onResponse) {
   floorsCallbacks_.push_back(std::move(onResponse));
   if (floorsCallbacks_.size() > 1) return;  // the floors are already being sent
-  const auto endRequest = [this](RankScore score) {
-    isTowerLeaderboardUpToDate_ = score.outcome == Outcome::Done;
-    if (isTowerLeaderboardUpToDate_ && HasServer(Server::TowerLeaderboard))
-      UserDataManager::UserInfinityData.MarkFloorsAsOnServer();
+  Start(SendUnsentFloors(), [this](const RankScore& score) {
     for (const auto& callback : std::exchange(floorsCallbacks_, {})) callback(score);
-  };
-  const auto onTotalResponse = [this, endRequest](RankScore floorsOnServer) {
-    const BigInteger unsentFloors = GetClearedFloors() - floorsOnServer.score;
-    const bool isPlayerOnLeaderboard = UserDataManager::UserInfinityData.IsOnServer;
-    if (!IsServerTotalKnown(floorsOnServer, isPlayerOnLeaderboard) || unsentFloors <= 0)
-      return endRequest(floorsOnServer);
-    RequestRankSendScore(RankType::infinityTower, unsentFloors, endRequest);
-  };
-  RequestScore("getMyRank", {{"rankBoard", Name(RankType::infinityTower)}}, onTotalResponse);
+  });
+}
+
+ResultRoutine<RankScore> RankDataManager::SendUnsentFloors() {
+  const Http::Form form{{"rankBoard", Name(RankType::infinityTower)}};
+  RankScore score = co_await RequestScore("getMyRank", form);
+  const BigInteger unsentFloors = GetClearedFloors() - score.score;
+  const bool isPlayerOnLeaderboard = UserDataManager::UserInfinityData.IsOnServer;
+  if (IsServerTotalKnown(score, isPlayerOnLeaderboard) && unsentFloors > 0) {
+    const Future<RankScore> response;
+    RequestRankSendScore(RankType::infinityTower, unsentFloors, response);
+    score = co_await response;
+  }
+  isTowerLeaderboardUpToDate_ = score.outcome == Outcome::Done;
+  if (isTowerLeaderboardUpToDate_ && HasServer(Server::TowerLeaderboard))
+    UserDataManager::UserInfinityData.MarkFloorsAsOnServer();
+  co_return score;
 }
 
 void RankDataManager::SendTowerFloorsIfNeeded() {
@@ -447,14 +433,13 @@ void RankDataManager::LoadComplete() {
 
 void RankDataManager::RequestRankSendScore(RankType rankBoard, const BigInteger& score,
                                            std::function<void(RankScore)> onResponse) {
-  RequestScore(
-      "updateRankScore",
-      {{"rankBoard", Name(rankBoard)}, {"score", score.ToString()}, {"Won:", std::to_string(GetClearedFloors())}},
-      std::move(onResponse));
+  Http::Form form{
+      {"rankBoard", Name(rankBoard)}, {"score", score.ToString()}, {"Won:", std::to_string(GetClearedFloors())}};
+  Start(RequestScore("updateRankScore", std::move(form)), std::move(onResponse));
 }
 
 void RankDataManager::RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> onResponse) {
-  RequestScore("getMyRank", {{"rankBoard", Name(rankBoard)}}, std::move(onResponse), ownRankCacheSeconds);
+  Start(RequestScore("getMyRank", {{"rankBoard", Name(rankBoard)}}, ownRankCacheSeconds), std::move(onResponse));
 }
 
 // ---- the player's profile ----
@@ -479,7 +464,7 @@ Routine RankDataManager::UploadProfileWhenAllowed() {
   const double nextUploadAt = lastProfileUploadTime_ + profileUploadIntervalSeconds;
   co_await RealSeconds(float(std::max(0.0, nextUploadAt - GetWorld().time.real)));
   lastProfileUploadTime_ = GetWorld().time.real;
-  SendRankRequest("updateuserinfo", {{"userInfo", EncodeProfile()}}, [](const ServerResponse&, bool) {});
+  Start(SendRankRequest("updateuserinfo", {{"userInfo", EncodeProfile()}}), [](const RankResponse&) {});
 }
 
 // ---- lists ----
@@ -508,17 +493,12 @@ std::vector<UserRankInfo> RankDataManager::ReadEntriesAndSaveTowerProgress(Serve
   return entries;
 }
 
-void RankDataManager::RequestRankList(const std::string& endpointName, Http::Form form,
-                                      std::function<void(RankList)> onResponse) {
-  const bool isTower = IsTowerRequest(form), hasPage = HasField(form, "page");
-  const auto onListResponse = [isTower, hasPage, onResponse = std::move(onResponse)](ServerResponse response,
-                                                                                     bool isFromServer) {
-    RankList list{.outcome = response.GetOutcome(), .isFromServer = isFromServer};
-    if (hasPage) response.ReadInt();  // skips the number of the page
-    if (list.outcome == Outcome::Done) list.entries = ReadEntriesAndSaveTowerProgress(response, isTower);
-    onResponse(std::move(list));
-  };
-  SendRankRequest(endpointName, std::move(form), onListResponse, listCacheSeconds);
+ResultRoutine<RankList> RankDataManager::RequestRankList(std::string endpointName, Http::Form form) {
+  auto [response, isFromServer] = co_await SendRankRequest(endpointName, form, listCacheSeconds);
+  RankList list{.outcome = response.GetOutcome(), .isFromServer = isFromServer};
+  if (HasField(form, "page")) response.ReadInt();  // skips the number of the page
+  if (list.outcome == Outcome::Done) list.entries = ReadEntriesAndSaveTowerProgress(response, IsTowerRequest(form));
+  co_return list;
 }
 
 void RankDataManager::RequestRiftGetRankListPage(int page, std::function<void(RankList)> onResponse) {
@@ -526,16 +506,16 @@ void RankDataManager::RequestRiftGetRankListPage(int page, std::function<void(Ra
     if (list.isFromServer) UpdateRiftRankFromPage(weekNo, list.entries);
     onResponse(std::move(list));
   };
-  RequestRankList("riftGetRankListPage", {{"page", std::to_string(page)}}, onListResponse);
+  Start(RequestRankList("riftGetRankListPage", {{"page", std::to_string(page)}}), onListResponse);
 }
 void RankDataManager::RequestRiftGetRankListCount(int count, std::function<void(RankList)> onResponse) {
-  RequestRankList("riftGetRankListCount", {{"count", std::to_string(count)}}, std::move(onResponse));
+  Start(RequestRankList("riftGetRankListCount", {{"count", std::to_string(count)}}), std::move(onResponse));
 }
 void RankDataManager::RequestGetRankListPage(RankType rankBoard, int page, std::function<void(RankList)> onResponse) {
-  RequestRankList("getRankListPage", {{"rankBoard", Name(rankBoard)}, {"page", std::to_string(page)}},
-                  std::move(onResponse));
+  Start(RequestRankList("getRankListPage", {{"rankBoard", Name(rankBoard)}, {"page", std::to_string(page)}}),
+        std::move(onResponse));
 }
 void RankDataManager::RequestGetRankListCount(RankType rankBoard, int count, std::function<void(RankList)> onResponse) {
-  RequestRankList("getRankListCount", {{"rankBoard", Name(rankBoard)}, {"count", std::to_string(count)}},
-                  std::move(onResponse));
+  Start(RequestRankList("getRankListCount", {{"rankBoard", Name(rankBoard)}, {"count", std::to_string(count)}}),
+        std::move(onResponse));
 }

@@ -73,7 +73,8 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   // ---- the rift's week ----
   // Sends the unsent points. Then requests the present week, and stores it in currentState. If no response comes, a
   // running week continues. If the game knows no running week, it sends the request again in a minute.
-  void RequestRiftGetWeekState(int weekNo, std::function<void(Outcome how)> onResponse = {});
+  void RequestRiftGetWeekState(
+      int weekNo, std::function<void(Outcome how)> onResponse = [](Outcome) {});
   // Claims the rewards of a past week. If the outcome is Done, the caller must grant the rewards. If the response is
   // lost, the player gets the rewards later by mail.
   void RequestRiftCompleteRankReward(int weekNo, std::function<void(Outcome how)> onResponse);
@@ -128,22 +129,21 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
     double receivedAt = 0;  // real seconds
     ServerResponse response;
   };
-  using RankResponseCallback = std::function<void(ServerResponse response, bool isFromServer)>;
+  struct RankResponse {
+    ServerResponse response;
+    bool isFromServer = false;  // whether this is a new response, not one from the cache
+  };
   // Sends a request. If the last response to the same request is younger than `maxCacheSeconds` seconds, uses this
   // response instead. With a `maxCacheSeconds` of 0, also deletes all cached responses.
-  Routine RequestWithCache(std::string name, Http::Form form, float maxCacheSeconds, RankResponseCallback onResponse);
-  void SendRankRequest(const std::string& name, Http::Form form, RankResponseCallback onResponse,
-                       float maxCacheSeconds = 0);
-  void RequestScore(const std::string& name, Http::Form form, std::function<void(RankScore)> onResponse,
-                    float maxCacheSeconds = 0);
-  void RequestRankList(const std::string& name, Http::Form form, std::function<void(RankList)> onResponse);
-  void RequestAndApplyRiftWeek(int weekNo, std::function<void(Outcome)> onResponse);
+  ResultRoutine<RankResponse> SendRankRequest(std::string endpointName, Http::Form form, float maxCacheSeconds = 0);
+  ResultRoutine<RankScore> RequestScore(std::string endpointName, Http::Form form, float maxCacheSeconds = 0);
+  ResultRoutine<RankList> RequestRankList(std::string endpointName, Http::Form form);
+  ResultRoutine<Outcome> RequestAndApplyRiftWeek(int weekNo);
   void ApplyRiftWeek(const RiftRankState& week);
   void NotifyLastDayOfRiftWeek();  // shows a notification on the last day of a week, once
   Routine SendRewardClaim(int weekNo, std::function<void(Outcome)> onResponse);
-  void CheckServerTotalAndSendPoints();
-  Routine SendUnsentPoints();
-  void CallScoreCallbacks(const RankScore& score);
+  ResultRoutine<RankScore> SendUnsentPoints();
+  ResultRoutine<RankScore> SendUnsentFloors();
   Routine UploadProfileWhenAllowed();
   Routine SaveAndWait();  // waits until the save is written to the disk, at most as long as for a response
   static std::vector<UserRankInfo> ReadEntriesAndSaveTowerProgress(ServerResponse& response, bool isTower);

@@ -38,8 +38,6 @@ SaveConflictResult ToSaveConflictResult(Outcome outcome) {
   return SaveConflictResult::NoResponse;
 }
 
-const std::string noPreviousOwner;
-
 // Returns the id that identifies an account in requests to the server.
 std::optional<std::string> GetEncryptedId(const SignInService& account) {
   return account.IsLogin() ? NorvaneService::GetEncryptedAccountId(GetSha256Hex(account.account.id)) : std::nullopt;
@@ -55,6 +53,18 @@ void SaveLinkedAccount(const SignInService& signInService) {
   KeyValueStore::Get().SetInt(linkEntry, linked);
   KeyValueStore::Get().SetText(signInService.playerKeyEntry, NorvaneService::GetUserIndex());
   SetLinkType(signInService.type);
+}
+
+ResultRoutine<Outcome> ReplaceServerSave() {
+  Future<Outcome> uploadOutcome;
+  UserDataSaveCloud::Instance()->ReplaceServerSave(uploadOutcome);
+  co_return co_await uploadOutcome;
+}
+
+template <class T>
+ResultRoutine<T> ReturnInNextFrame(T result) {
+  co_await NextFrame();
+  co_return result;
 }
 }  // namespace
 
@@ -82,33 +92,27 @@ void PlatformLoginManager::Initialize() {
 }
 
 template <class T>
-void PlatformLoginManager::RunServerCheckIfPossible(
-    const FakeRequest<T>& fakeCheck, Routine (PlatformLoginManager::*serverCheck)(std::function<void(T)>),
-    const std::function<void(T)>& onResult) {
-  if (fakeCheck) return fakeCheck.request(onResult);
+void PlatformLoginManager::RunServerCheckIfPossible(const FakeRequest<T>& fakeCheck, ResultRoutine<T> serverCheck,
+                                                    std::function<void(T)> onResult) {
+  if (fakeCheck) return fakeCheck.request(std::move(onResult));
   const bool canAskServer = Network::isConnected && AreAccountsAvailable();
-  if (canAskServer) return (void)Start((this->*serverCheck)(onResult));
   const T resultWithoutCheck = AreAccountsAvailable() ? T::NoResponse : T::Done;
-  const auto callInNextFrame = [](std::function<void(T)> onNextFrame, T result) -> Routine {
-    co_await NextFrame();
-    onNextFrame(result);
-  };
-  Start(callInNextFrame(onResult, resultWithoutCheck));
+  Start(canAskServer ? std::move(serverCheck) : ReturnInNextFrame(resultWithoutCheck), std::move(onResult));
 }
 
 void PlatformLoginManager::CheckPlatformLogin(Callback callback) {
-  RunServerCheckIfPossible(checkLogin, &PlatformLoginManager::CheckLogin, callback);
+  RunServerCheckIfPossible(checkLogin, CheckLogin(), std::move(callback));
 }
 void PlatformLoginManager::CheckDevice(Callback callback) {
-  RunServerCheckIfPossible(checkDevice, &PlatformLoginManager::StartOrJoinSaveConflictCheck, callback);
+  RunServerCheckIfPossible(checkDevice, StartOrJoinSaveConflictCheck(), std::move(callback));
 }
 void PlatformLoginManager::UpdateDevice(std::function<void(Outcome)> callback) {
-  RunServerCheckIfPossible(updateDevice, &PlatformLoginManager::ActivateThisDevice, callback);
+  RunServerCheckIfPossible(updateDevice, ActivateThisDevice(), std::move(callback));
 }
 
 // ---- checks at the start ----
 
-Routine PlatformLoginManager::CheckLogin(Callback callback) {
+ResultRoutine<SaveConflictResult> PlatformLoginManager::CheckLogin() {
   NorvaneServiceInfo& serverInfo = *NorvaneServiceInfo::Instance();
   if (std::exchange(serverInfo.isPlayerDeleted, false)) {
     const bool isRequestedHere =
@@ -116,29 +120,23 @@ Routine PlatformLoginManager::CheckLogin(Callback callback) {
     if (isRequestedHere && UserDataSaveCloud::ResetDataPlatform()) {
       UserDataManager::Instance()->SetEnableSave(false);
       RemoveLocalAccount();
-      callback(SaveConflictResult::OtherSaveLoaded);
-      co_return;
+      co_return SaveConflictResult::OtherSaveLoaded;
     }
     KeyValueStore::Get().SetInt(linkEntry, 0);
     NorvaneService::ClearUserIndex();
     SetLinkType(guest);
     ShowTranslatedToast("Desc_AccountGone");
-    callback(SaveConflictResult::Done);
-    co_return;
+    co_return SaveConflictResult::Done;
   }
   const std::string newPlayer = serverInfo.changeUserID;
   if (newPlayer == NorvaneService::GetUserIndex()) {
     serverInfo.changeUserID.clear();
   } else if (!newPlayer.empty()) {
-    Future<SaveConflictResult> switchResult;
-    if (postponedChoices_.contains(newPlayer))
-      switchResult(SaveConflictResult::Postponed);
-    else
-      co_await SwitchPlayer(newPlayer, switchResult);
-    if (switchResult.Get() != SaveConflictResult::NoResponse && serverInfo.changeUserID == newPlayer)
+    SaveConflictResult result = SaveConflictResult::Postponed;
+    if (!postponedChoices_.contains(newPlayer)) result = co_await SwitchPlayer(newPlayer);
+    if (result != SaveConflictResult::NoResponse && serverInfo.changeUserID == newPlayer)
       serverInfo.changeUserID.clear();
-    callback(switchResult.Get());
-    co_return;
+    co_return result;
   }
   SignInService* account = SignInService::Find(GetAccountLinkType());
   if (account && !account->IsLogin()) {
@@ -146,87 +144,72 @@ Routine PlatformLoginManager::CheckLogin(Callback callback) {
     account->Login(true, signedIn);
     co_await signedIn;
   }
-  if (!GetAccountLink() && !GetAccountLinkGuest())
-    co_await PromptForLogin(callback);
-  else if (account && account->IsLogin())
-    // Links the account again, because another device may have linked it to another player.
-    co_await LinkAccount(account->loginType, callback, noPreviousOwner);
-  else
-    callback(SaveConflictResult::Done);
+  if (!GetAccountLink() && !GetAccountLinkGuest()) co_return co_await PromptForLogin();
+  // Links the account again, because another device may have linked it to another player.
+  if (account && account->IsLogin()) co_return co_await LinkAccount(account->loginType);
+  co_return SaveConflictResult::Done;
 }
 
-Routine PlatformLoginManager::PromptForLogin(Callback callback) {
-  constexpr int guestChoice = 4;
+ResultRoutine<SaveConflictResult> PlatformLoginManager::PromptForLogin() {
   constexpr const char* popup = "UIPopup_GameLogin";
   if (!chosenLogin_) {
     Future<int> choice;
     OpenPopup<UIPopup_GameLogin>(0, choice);
     const auto isClosed = [&choice] { return choice.HasValue() || !IsPopupOpen(popup); };
     co_await Until(isClosed);
-    if (!choice.HasValue() || choice.Get() == guestChoice) {
+    if (!choice.HasValue() || choice.Get() == guestLogin) {
       if (choice.HasValue()) SetLinkType(guest);
-      callback(SaveConflictResult::Done);
-      co_return;
+      co_return SaveConflictResult::Done;
     }
     chosenLogin_ = LoginType(choice.Get());
   }
-  Future<SaveConflictResult> linkResult;
-  co_await LinkAccount(*chosenLogin_, linkResult, noPreviousOwner);
-  const SaveConflictResult result = linkResult.Get();
+  const SaveConflictResult result = co_await LinkAccount(*chosenLogin_);
   const bool hasFailed = result == SaveConflictResult::Refused || result == SaveConflictResult::NoResponse;
   // The toast says that the player can choose a save when he starts the game again.
   if (hasFailed && !std::exchange(isErrorShown_, true)) ShowTranslatedToast("Desc_DataSelectLater");
   if (result != SaveConflictResult::NoResponse) chosenLogin_.reset();
-  callback(result);
+  co_return result;
 }
 
 // Called when the server wants this device to continue as `newPlayer`. Lets the player choose which save he keeps.
-Routine PlatformLoginManager::SwitchPlayer(std::string newPlayer, Callback callback) {
+ResultRoutine<SaveConflictResult> PlatformLoginManager::SwitchPlayer(std::string newPlayer) {
   const std::string previousKey = NorvaneService::GetEncodedUserKey();
   std::vector<std::pair<LoginType, std::string>> accountsToLink;  // the string is Owner::nextSequenceNumber
   for (const SignInService& account : SignInService::All()) {
     if (!account.IsLogin() || KeyValueStore::Get().GetText(account.playerKeyEntry) != NorvaneService::GetUserIndex())
       continue;
-    Future<Owner> ownerResult;
-    co_await RequestAccountOwner(account.loginType, ownerResult);
-    const Owner owner = ownerResult.Get();
-    if (owner.outcome == Outcome::NoResponse) {  // without a response, this account would stay linked to the old key
-      callback(SaveConflictResult::NoResponse);
-      co_return;
-    }
+    const Owner owner = co_await RequestAccountOwner(account.loginType);
+    // Without a response, this account would stay linked to the old key.
+    if (owner.outcome == Outcome::NoResponse) co_return SaveConflictResult::NoResponse;
     if (owner.player == NorvaneService::GetUserIndex())
       accountsToLink.emplace_back(account.loginType, owner.nextSequenceNumber);
   }
   Future<LoadedSave> loadResult;
   UserDataSaveCloud::Instance()->LoadDataNorvane(newPlayer, loadResult);
   LoadedSave otherSave = co_await loadResult;
-  if (!otherSave.save) {
-    callback(otherSave.outcome == Outcome::NoResponse ? SaveConflictResult::NoResponse : SaveConflictResult::Refused);
-    co_return;
-  }
-  Future<SaveConflictResult> choiceResult;
+  if (!otherSave.save)
+    co_return otherSave.outcome == Outcome::NoResponse ? SaveConflictResult::NoResponse : SaveConflictResult::Refused;
   constexpr bool canClose = true;
-  co_await ResolveSaveConflict("UIPopup_GameDataSelect", otherSave, canClose, choiceResult);
-  const SaveConflictResult result = choiceResult.Get();
+  const SaveConflictResult result = co_await ResolveSaveConflict("UIPopup_GameDataSelect", otherSave, canClose);
   const bool hasSwitched = result == SaveConflictResult::OtherSaveLoaded;
   if (!hasSwitched) postponedChoices_.insert(newPlayer);
   if (hasSwitched || result == SaveConflictResult::Done)
     SendRequest("recoverComplete", {{"userID", previousKey}, {"state", hasSwitched ? "1" : "0"}});
   if (hasSwitched)
     for (const auto& [type, nextSequenceNumber] : accountsToLink) co_await UpdateUserIndex(type, nextSequenceNumber);
-  callback(result);
+  co_return result;
 }
 
-Routine PlatformLoginManager::StartOrJoinSaveConflictCheck(Callback onResult) {
+ResultRoutine<SaveConflictResult> PlatformLoginManager::StartOrJoinSaveConflictCheck() {
   if (!saveConflictCheck_.IsRunning()) {
     saveConflictCheckResult_ = Future<SaveConflictResult>();
-    saveConflictCheck_ = Start(RunSaveConflictCheck(saveConflictCheckResult_));
+    saveConflictCheck_ = Start(RunSaveConflictCheck(), saveConflictCheckResult_);
   }
   const Future<SaveConflictResult> checkResult = saveConflictCheckResult_;
-  onResult(co_await checkResult);
+  co_return co_await checkResult;
 }
 
-Routine PlatformLoginManager::RunSaveConflictCheck(Callback callback) {
+ResultRoutine<SaveConflictResult> PlatformLoginManager::RunSaveConflictCheck() {
   UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
   const std::string player = NorvaneService::GetUserIndex();
   Future<ServerResponse> deviceResponse;
@@ -234,50 +217,39 @@ Routine PlatformLoginManager::RunSaveConflictCheck(Callback callback) {
   ServerResponse response = co_await deviceResponse;
   const Device activeDevice(response);
   hasNoOtherDevice_ = activeDevice.isKnown && (activeDevice.isThisDevice || !activeDevice.exists);
-  if (!activeDevice.isKnown || (activeDevice.isThisDevice && cloud.HasSeenLatestServerSave())) {
-    callback(activeDevice.isKnown ? SaveConflictResult::Done : SaveConflictResult::NoResponse);
-    co_return;
-  }
+  if (!activeDevice.isKnown) co_return SaveConflictResult::NoResponse;
+  if (activeDevice.isThisDevice && cloud.HasSeenLatestServerSave()) co_return SaveConflictResult::Done;
   Future<LoadedSave> loadResult;
   cloud.LoadDataNorvane(player, loadResult);
   LoadedSave serverSave = co_await loadResult;
-  if (player != NorvaneService::GetUserIndex()) {  // another save was loaded during the check
-    callback(SaveConflictResult::NoResponse);
-  } else if (cloud.CheckServerHasNoNewSave(serverSave, activeDevice.isThisDevice)) {
-    Future<Outcome> activation;
-    if (activeDevice.isThisDevice)
-      activation(Outcome::Done);
-    else
-      co_await ActivateThisDevice(activation);
+  const bool wasOtherSaveLoaded = player != NorvaneService::GetUserIndex();
+  if (wasOtherSaveLoaded) co_return SaveConflictResult::NoResponse;
+  if (cloud.CheckServerHasNoNewSave(serverSave, activeDevice.isThisDevice)) {
     // The activation fails if another device has just become active.
-    callback(activation.Get() == Outcome::Done ? SaveConflictResult::Done : SaveConflictResult::NoResponse);
-  } else if (!serverSave.save) {
+    const bool isActive = activeDevice.isThisDevice || co_await ActivateThisDevice() == Outcome::Done;
+    co_return isActive ? SaveConflictResult::Done : SaveConflictResult::NoResponse;
+  }
+  if (!serverSave.save) {
     LogWarning("GameDataGetFail");
     // The toast says that the player can choose a save when he starts the game again.
     if (activeDevice.exists && !activeDevice.isThisDevice && !std::exchange(isErrorShown_, true))
       ShowTranslatedToast("Desc_DataSelectLater");
-    callback(ToSaveConflictResult(serverSave.outcome));
-  } else if (postponedChoices_.contains(serverSave.hash)) {
-    callback(SaveConflictResult::Postponed);
-  } else {
-    Future<SaveConflictResult> choiceResult;
-    constexpr bool canClose = false;
-    co_await ResolveSaveConflict("UIPopup_DeviceChange", serverSave, canClose, choiceResult);
-    if (choiceResult.Get() == SaveConflictResult::Postponed) postponedChoices_.insert(serverSave.hash);
-    callback(choiceResult.Get());
+    co_return ToSaveConflictResult(serverSave.outcome);
   }
+  if (postponedChoices_.contains(serverSave.hash)) co_return SaveConflictResult::Postponed;
+  constexpr bool canClose = false;
+  const SaveConflictResult result = co_await ResolveSaveConflict("UIPopup_DeviceChange", serverSave, canClose);
+  if (result == SaveConflictResult::Postponed) postponedChoices_.insert(serverSave.hash);
+  co_return result;
 }
 
-Routine PlatformLoginManager::ActivateThisDevice(std::function<void(Outcome)> onResponse) {
+ResultRoutine<Outcome> PlatformLoginManager::ActivateThisDevice() {
   const std::string encodedPlayerKey = NorvaneService::GetEncodedUserKey();
   Future<ServerResponse> deviceResponse, updateResponse;
   SendRequest("getGameEnv", {{"userID", encodedPlayerKey}}, deviceResponse);
   ServerResponse response = co_await deviceResponse;
   const Device activeDevice(response);
-  if (!activeDevice.isKnown) {
-    onResponse(Outcome::NoResponse);
-    co_return;
-  }
+  if (!activeDevice.isKnown) co_return Outcome::NoResponse;
   SendRequest("updateGameEnv",
               {{"userID", encodedPlayerKey},
                {"platform", Device::GetPlatform()},
@@ -286,15 +258,15 @@ Routine PlatformLoginManager::ActivateThisDevice(std::function<void(Outcome)> on
                {"Turn:", activeDevice.nextSequenceNumber}},
               updateResponse);
   response = co_await updateResponse;
-  onResponse(response.GetOutcome());
+  co_return response.GetOutcome();
 }
 
 // ---- choosing a save ----
 
 // Opens `popup`, in which the player chooses between this device's save and `otherSave`. If `canClose` is true, he can
 // close the popup without a choice.
-Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave otherSave, bool canClose,
-                                                  Callback callback) {
+ResultRoutine<SaveConflictResult> PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave otherSave,
+                                                                            bool canClose) {
   // Waits until the player has left a running battle or tutorial.
   co_await Until([] {
     const Session& session = Session::Current();
@@ -338,15 +310,10 @@ Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave 
     }
     // Makes this device active first. Otherwise the other device could replace the uploaded save.
     OpenPopup("UIPopup_NormalLoading");
-    Future<Outcome> activation, uploadOutcome;
-    co_await ActivateThisDevice(activation);
-    if (activation.Get() == Outcome::Done)
-      UserDataSaveCloud::Instance()->ReplaceServerSave(uploadOutcome);
-    else
-      uploadOutcome(activation.Get());
-    co_await uploadOutcome;
+    const bool isActive = co_await ActivateThisDevice() == Outcome::Done;
+    const bool isUploaded = isActive && co_await ReplaceServerSave() == Outcome::Done;
     ClosePopup("UIPopup_NormalLoading");
-    if (uploadOutcome.Get() == Outcome::Done) {
+    if (isUploaded) {
       SendLog("LoadSaveData Select Data Local Complete");
       UserDataSaveCloud::RememberSeenSave(otherSave.hash, otherSave.save->saveCount);
       result = SaveConflictResult::Done;
@@ -357,18 +324,15 @@ Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave 
     break;
   }
   ClosePopup(popup);
-  callback(result);
+  co_return result;
 }
 
 // ---- accounts ----
 
-Routine PlatformLoginManager::RequestAccountOwner(LoginType type, std::function<void(Owner)> callback) {
+ResultRoutine<PlatformLoginManager::Owner> PlatformLoginManager::RequestAccountOwner(LoginType type) {
   const SignInService& account = SignInService::Get(type);
   const std::optional<std::string> id = GetEncryptedId(account);
-  if (!id) {
-    callback({});
-    co_return;
-  }
+  if (!id) co_return {};
   Future<ServerResponse> ownerResponse;
   SendRequest("connectPlatformUser",
               {{"platformUserID", *id},
@@ -388,87 +352,58 @@ Routine PlatformLoginManager::RequestAccountOwner(LoginType type, std::function<
     SendLog("LoadSaveData Account Error " + std::to_string(response.GetCode()));
     owner = {.outcome = owner.outcome == Outcome::NoResponse ? Outcome::NoResponse : Outcome::Refused};
   }
-  callback(owner);
+  co_return owner;
 }
 
-Routine PlatformLoginManager::LinkAccount(LoginType type, Callback callback, std::string previousOwner) {
+ResultRoutine<SaveConflictResult> PlatformLoginManager::LinkAccount(LoginType type, std::string previousOwner) {
   const SignInService& account = SignInService::Get(type);
-  Future<Owner> ownerResult;
-  co_await RequestAccountOwner(type, ownerResult);
-  const auto [outcome, owner, nextSequenceNumber] = ownerResult.Get();
-  if (outcome != Outcome::Done) {
-    callback(ToSaveConflictResult(outcome));
-    co_return;
-  }
+  const auto [outcome, owner, nextSequenceNumber] = co_await RequestAccountOwner(type);
+  if (outcome != Outcome::Done) co_return ToSaveConflictResult(outcome);
   if (owner == NorvaneService::GetUserIndex()) {
     if (!account.account.email.empty())
       SendRequest("updatePlatformUserInfo2",
                   {{"platformUserID", *GetEncryptedId(account)}, {"email", ToBase64(account.account.email)}});
     const bool isFirstLink = !GetAccountLink();
     SaveLinkedAccount(account);
-    Future<SaveConflictResult> checkResult;
-    if (isFirstLink)
-      co_await StartOrJoinSaveConflictCheck(checkResult);
-    else
-      checkResult(SaveConflictResult::Done);
+    if (!isFirstLink) co_return SaveConflictResult::Done;
+    const SaveConflictResult checkResult = co_await StartOrJoinSaveConflictCheck();
+    if (checkResult == SaveConflictResult::OtherSaveLoaded) co_return checkResult;
     // Uploads the save, so that the player's other devices can load it.
-    if (isFirstLink && checkResult.Get() == SaveConflictResult::Done) {
-      Future<Outcome> uploadOutcome;
-      UserDataSaveCloud::Instance()->ReplaceServerSave(uploadOutcome);
-      co_await uploadOutcome;
-    }
-    // The account is linked even if the save conflict check has failed.
-    callback(checkResult.Get() == SaveConflictResult::OtherSaveLoaded ? SaveConflictResult::OtherSaveLoaded
-                                                                      : SaveConflictResult::Done);
-    co_return;
+    if (checkResult == SaveConflictResult::Done) co_await ReplaceServerSave();
+    co_return SaveConflictResult::Done;  // the account is linked even if the check has failed
   }
 
   SendLog("LoadSaveData Account Already " + std::string(Name(type)));
   // First makes sure that this device has its player's latest save.
-  Future<SaveConflictResult> checkResult;
-  co_await StartOrJoinSaveConflictCheck(checkResult);
-  if (checkResult.Get() != SaveConflictResult::Done) {
-    callback(checkResult.Get());
-    co_return;
-  }
+  const SaveConflictResult checkResult = co_await StartOrJoinSaveConflictCheck();
+  if (checkResult != SaveConflictResult::Done) co_return checkResult;
   Future<LoadedSave> loadResult;
   UserDataSaveCloud::Instance()->LoadDataNorvane(owner, loadResult);
   LoadedSave otherSave = co_await loadResult;
-  if (otherSave.outcome != Outcome::Done) {
-    callback(ToSaveConflictResult(otherSave.outcome));
-    co_return;
-  }
+  if (otherSave.outcome != Outcome::Done) co_return ToSaveConflictResult(otherSave.outcome);
   if (!otherSave.save && type == LoginType::platform) {
     // The server has no save of the player to whom the account is linked, but the save file on this computer may be
     // his.
     LoadedSave fileSave = UserDataSaveCloud::Instance()->LoadData();
     if (fileSave.save && fileSave.save->userkey == owner) otherSave = std::move(fileSave);
   }
-  Future<SaveConflictResult> choiceResult;
-  if (otherSave.save && UserDataSaveCloud::HasThisDeviceSeenSave(otherSave)) {
-    // The player has already rejected this save, so he isn't asked again.
-    choiceResult(SaveConflictResult::Done);
-  } else if (otherSave.save) {
+  // If the player has already rejected the other save, he isn't asked again.
+  SaveConflictResult result = SaveConflictResult::Done;
+  if (otherSave.save && !UserDataSaveCloud::HasThisDeviceSeenSave(otherSave)) {
     // In the log, "Data A" is the save from the local file, and "Data B" is the server's save.
     const bool isFromFile = otherSave.hash.empty();
     SendLog(isFromFile ? "LoadSaveData Select Data A only" : "LoadSaveData Select Data B only");
     constexpr bool canClose = false;
-    co_await ResolveSaveConflict("UIPopup_GameDataSelect", otherSave, canClose, choiceResult);
-  } else if (owner != previousOwner) {
+    result = co_await ResolveSaveConflict("UIPopup_GameDataSelect", otherSave, canClose);
+  } else if (!otherSave.save) {
     // The account belongs to another player, who has no save. LinkAccount takes the account from him if the server
     // still names him as the owner.
-    co_await LinkAccount(type, callback, owner);
-    co_return;
-  } else {  // the server has confirmed the owner, and he has no save
-    Future<Outcome> uploadOutcome;
-    UserDataSaveCloud::Instance()->ReplaceServerSave(uploadOutcome);
-    co_await uploadOutcome;
-    choiceResult(ToSaveConflictResult(uploadOutcome.Get()));
+    if (owner != previousOwner) co_return co_await LinkAccount(type, owner);
+    result = ToSaveConflictResult(co_await ReplaceServerSave());
   }
-  const SaveConflictResult result = choiceResult.Get();
   if (result == SaveConflictResult::Done || result == SaveConflictResult::OtherSaveLoaded) SaveLinkedAccount(account);
   if (result == SaveConflictResult::Done) co_await UpdateUserIndex(type, nextSequenceNumber);
-  callback(result);
+  co_return result;
 }
 
 // Asks the server to link the account to this device's player, instead of the player to whom it is linked now.
@@ -505,7 +440,7 @@ void PlatformLoginManager::RemoveLocalAccount() {
   NorvaneService::ClearUserIndex();
 }
 
-Routine PlatformLoginManager::Delete(std::function<void(Outcome)> callback) {
+ResultRoutine<Outcome> PlatformLoginManager::Delete() {
   UserDataManager::Instance()->SetEnableSave(false);  // the deleted save must not be written or uploaded again
   co_await UntilEnded(UserDataSaveCloud::Instance()->GetUpload());
   const auto logFailure = [](const char* step) { NorvaneBigQ::SendEventLog("DeleteAccount", step); };
@@ -537,5 +472,5 @@ Routine PlatformLoginManager::Delete(std::function<void(Outcome)> callback) {
     KeyValueStore::Get().FlushInBackground();
     UserDataManager::Instance()->SetEnableSave(true);
   }
-  callback(outcome);
+  co_return outcome;
 }

@@ -60,13 +60,10 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
 
   // ---- called by popups ----
   // Links an account to the player, who must already be signed in to it.
-  void CheckAccountLogin(LoginType type, Callback callback) {
-    const std::string noPreviousOwner;
-    Start(LinkAccount(type, std::move(callback), noPreviousOwner));
-  }
+  void CheckAccountLogin(LoginType type, Callback callback) { Start(LinkAccount(type), std::move(callback)); }
   // Deletes the player's data on this device and on the server. If the outcome is Done, the caller must reload the
   // game.
-  void DeleteAccount(std::function<void(Outcome)> callback) { Start(Delete(std::move(callback))); }
+  void DeleteAccount(std::function<void(Outcome)> callback) { Start(Delete(), std::move(callback)); }
 
   // ---- the linked account ----
   static bool GetAccountLink();
@@ -81,16 +78,15 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
  private:
   static constexpr const char* guest = "guest";
   template <class T>
-  void RunServerCheckIfPossible(const FakeRequest<T>& fakeCheck,
-                                Routine (PlatformLoginManager::*check)(std::function<void(T)>),
-                                const std::function<void(T)>& callback);
-  Routine CheckLogin(Callback callback);
+  void RunServerCheckIfPossible(const FakeRequest<T>& fakeCheck, ResultRoutine<T> serverCheck,
+                                std::function<void(T)> onResult);
+  ResultRoutine<SaveConflictResult> CheckLogin();
   // Lets the player choose an account, and links the account to him.
-  Routine PromptForLogin(Callback callback);
+  ResultRoutine<SaveConflictResult> PromptForLogin();
   // If the check is already running, waits for its result. Otherwise, starts the check.
-  Routine StartOrJoinSaveConflictCheck(Callback callback);
-  Routine RunSaveConflictCheck(Callback callback);
-  Routine ActivateThisDevice(std::function<void(Outcome)> callback);
+  ResultRoutine<SaveConflictResult> StartOrJoinSaveConflictCheck();
+  ResultRoutine<SaveConflictResult> RunSaveConflictCheck();
+  ResultRoutine<Outcome> ActivateThisDevice();
   // The player to whom an account is linked.
   struct Owner {
     Outcome outcome = Outcome::Refused;
@@ -99,12 +95,14 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
     std::string nextSequenceNumber;
   };
   // Asks the server which player owns an account. A new account is linked to this device's player.
-  Routine RequestAccountOwner(LoginType type, std::function<void(Owner)> callback);
-  Routine LinkAccount(LoginType type, Callback callback, std::string previousOwner);
-  Routine ResolveSaveConflict(std::string popup, LoadedSave otherSave, bool canClose, Callback callback);
-  Routine SwitchPlayer(std::string newPlayer, Callback callback);
+  ResultRoutine<Owner> RequestAccountOwner(LoginType type);
+  // If the account belongs to another player without a save, the function calls itself again, with this player as
+  // `previousOwner`. In the first call, `previousOwner` is "".
+  ResultRoutine<SaveConflictResult> LinkAccount(LoginType type, std::string previousOwner = "");
+  ResultRoutine<SaveConflictResult> ResolveSaveConflict(std::string popup, LoadedSave otherSave, bool canClose);
+  ResultRoutine<SaveConflictResult> SwitchPlayer(std::string newPlayer);
   Routine UpdateUserIndex(LoginType type, std::string nextSequenceNumber);
-  Routine Delete(std::function<void(Outcome)> callback);
+  ResultRoutine<Outcome> Delete();
   static void RemoveLocalAccount();
   RoutineHandle saveConflictCheck_;
   Future<SaveConflictResult> saveConflictCheckResult_;

@@ -204,12 +204,9 @@ void UserDataSaveCloud::StoreSaveTimeAndLevel(const UserDataServer& snapshotData
   KeyValueStore::Get().FlushInBackground();
 }
 
-Routine UserDataSaveCloud::SaveEverywhere(std::function<void(Outcome)> callback) {
+ResultRoutine<Outcome> UserDataSaveCloud::SaveEverywhere() {
   const std::optional<SaveSnapshot> snapshot = MakeSnapshot();
-  if (!snapshot) {
-    callback(Outcome::Refused);
-    co_return;
-  }
+  if (!snapshot) co_return Outcome::Refused;
   const std::string error = ReplaceFile(GetDataPath(snapshotFileName), snapshot->bytes);
   if (!error.empty()) {
     LogError("SaveData Error {}", error);
@@ -217,8 +214,7 @@ Routine UserDataSaveCloud::SaveEverywhere(std::function<void(Outcome)> callback)
   }
   if (!PlatformLoginManager::AreAccountsAvailable() || !NorvaneServiceInfo::Instance()->GameDataSaveServer) {
     if (error.empty()) StoreSaveTimeAndLevel(snapshot->data);
-    callback(error.empty() ? Outcome::Done : Outcome::Refused);
-    co_return;
+    co_return error.empty() ? Outcome::Done : Outcome::Refused;
   }
   Future<Outcome> uploadOutcome;
   SaveToServer(UploadPurpose::OtherDevices, uploadOutcome);
@@ -227,7 +223,7 @@ Routine UserDataSaveCloud::SaveEverywhere(std::function<void(Outcome)> callback)
     StoreSaveTimeAndLevel(snapshot->data);
   else
     NorvaneService::Instance()->SendLog("Save Norvane Fail", NorvaneService::infoLog);
-  callback(outcome);
+  co_return outcome;
 }
 
 LoadedSave UserDataSaveCloud::LoadData() {
@@ -298,18 +294,15 @@ void UserDataSaveCloud::CheckSaveInterval(bool isLvUp, bool force) {
 
 void UserDataSaveCloud::SaveToServer(UploadPurpose purpose, std::function<void(Outcome)> callback) {
   constexpr bool mustReplace = false;
-  upload_ = Start(Upload(purpose, mustReplace, std::move(callback), upload_));
+  upload_ = Start(Upload(purpose, mustReplace, upload_), std::move(callback));
 }
 
 // Uploads a snapshot after `previousUpload` has ended. If `mustReplace` is true, uploads even if another device is
 // active.
-Routine UserDataSaveCloud::Upload(UploadPurpose purpose, bool mustReplace, std::function<void(Outcome)> callback,
-                                  RoutineHandle previousUpload) {
+ResultRoutine<Outcome> UserDataSaveCloud::Upload(UploadPurpose purpose, bool mustReplace,
+                                                 RoutineHandle previousUpload) {
   co_await UntilEnded(previousUpload);
-  if (!mustReplace && !CanUpload()) {
-    callback(Network::isConnected ? Outcome::Refused : Outcome::NoResponse);
-    co_return;
-  }
+  if (!mustReplace && !CanUpload()) co_return Network::isConnected ? Outcome::Refused : Outcome::NoResponse;
   const bool isForDevices = purpose == UploadPurpose::OtherDevices;
   const std::string player = NorvaneService::GetUserIndex();
   Future<ServerResponse> deviceResponse;
@@ -328,17 +321,14 @@ Routine UserDataSaveCloud::Upload(UploadPurpose purpose, bool mustReplace, std::
   // Another player's save may have been loaded during the requests.
   const bool isSamePlayer = player == NorvaneService::GetUserIndex();
   const std::optional<SaveSnapshot> snapshot = canReplace && isSamePlayer ? MakeSnapshot() : std::nullopt;
-  if (!snapshot) {
-    callback(activeDevice.isKnown ? Outcome::Refused : Outcome::NoResponse);
-    co_return;
-  }
+  if (!snapshot) co_return activeDevice.isKnown ? Outcome::Refused : Outcome::NoResponse;
   if (isForDevices) RememberSeenSave(GetSha256Hex(snapshot->bytes).substr(0, hashLength), snapshot->data.saveCount);
   Future<ServerResponse> uploadResponse;
   SendRequest("saveUserData", MakeUploadForm(snapshot->bytes, purpose, activeDevice.nextSequenceNumber), uploadResponse,
               MakeUploadFile(snapshot->bytes));
   response = co_await uploadResponse;
   if (isForDevices) OnUploaded(response.IsSuccess(), *snapshot);
-  callback(response.GetOutcome());
+  co_return response.GetOutcome();
 }
 
 // Stores the time of the upload. After a failure, CheckSaveInterval waits ten minutes before it tries again.

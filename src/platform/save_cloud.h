@@ -62,7 +62,7 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   // ---- called by the player ----
   // Saves to a file on this computer and, if there is a save server, to that server. Outcome::Done then means that the
   // server has the save.
-  void SaveData(std::function<void(Outcome)> callback) { Start(SaveEverywhere(std::move(callback))); }
+  void SaveData(std::function<void(Outcome)> callback) { Start(SaveEverywhere(), std::move(callback)); }
   static std::string GetLastSaveTime();  // the time of the last successful SaveData, or ""
   LoadedSave LoadData();                 // loads the snapshot from the file on this computer
   static bool ResetDataPlatform();       // deletes the file on this computer; returns false after an error
@@ -79,7 +79,7 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   // Uploads a snapshot even if another device is active. Ask the player before you call this function.
   void ReplaceServerSave(std::function<void(Outcome)> callback) {
     constexpr bool mustReplace = true;
-    upload_ = Start(Upload(UploadPurpose::OtherDevices, mustReplace, std::move(callback), upload_));
+    upload_ = Start(Upload(UploadPurpose::OtherDevices, mustReplace, upload_), std::move(callback));
   }
   RoutineHandle GetUpload() const { return upload_; }
 
@@ -107,9 +107,8 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   // Downloads the server's snapshot of a player. If the downloaded snapshot is damaged, the function calls itself
   // again, with the hash of this snapshot as `damagedHash`. In the first call, `damagedHash` is "".
   void Download(const std::string& userIndex, std::function<void(LoadedSave)> callback, const std::string& damagedHash);
-  Routine Upload(UploadPurpose purpose, bool mustReplace, std::function<void(Outcome)> callback,
-                 RoutineHandle previousUpload);
-  Routine SaveEverywhere(std::function<void(Outcome)> callback);
+  ResultRoutine<Outcome> Upload(UploadPurpose purpose, bool mustReplace, RoutineHandle previousUpload);
+  ResultRoutine<Outcome> SaveEverywhere();
   void UploadBeforeExit();
   void OnUploaded(bool isSuccess, const SaveSnapshot& snapshot);
 

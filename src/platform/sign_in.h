@@ -26,6 +26,8 @@ class FakeRequest {
 
 #define LOGIN_TYPES(X) X(platform, 0) X(google, 1) X(apple, 2) X(facebook, 3)
 ENUM(LoginType, int, LOGIN_TYPES)
+// In the popup for signing in, the player chooses the number of a LoginType, or this number to play without an account.
+constexpr int guestLogin = 4;
 
 class SignInService {
  public:

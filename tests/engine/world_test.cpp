@@ -37,9 +37,10 @@ struct TestRoutines : Component {
     co_await UntilEnded(other);
     events.push_back("both");
   }
-  Routine StopWhileWaiting(const RoutineHandle& self) {
+  RoutineHandle stoppedByItself;
+  Routine StopItself() {
     co_await NextFrame();
-    RoutineHandle(self).Stop();
+    stoppedByItself.Stop();
     co_await WaitForBoth({});
   }
   Routine HideOwner() {
@@ -52,6 +53,24 @@ struct TestRoutines : Component {
   Routine WaitForText(Future<std::string> future) {
     const std::string text = co_await future;
     events.push_back(text);
+  }
+  // Returns 2^`levels` copies of the text.
+  ResultRoutine<std::string> Repeat(std::shared_ptr<const std::string> text, int levels) {
+    co_await NextFrame();
+    if (levels == 0) co_return *text;
+    const std::string firstHalf = co_await Repeat(text, levels - 1);
+    co_return firstHalf + co_await Repeat(text, levels - 1);
+  }
+  ResultRoutine<std::string> ForgetResult(bool hasResult) {
+    events.push_back("begin");
+    co_await NextFrame();
+    if (hasResult) co_return "result";
+  }
+  Routine WaitForForgottenResult(bool isHidden) {
+    co_await NextFrame();
+    Owner().SetActive(!isHidden);
+    const std::string result = co_await ForgetResult(false);
+    events.push_back("never");
   }
 };
 COMPONENT(TestRoutines)
@@ -234,7 +253,43 @@ TEST_F(WorldTest, AStoppedRoutineAlsoStopsTheInnerOne) {
   world.PlayFor(1);
   EXPECT_THAT(TakeEvents(), ElementsAre("begin"));
   // The inner routine starts after the outer one was stopped.
-  waitingForBoth = routines.Start(routines.StopWhileWaiting(waitingForBoth));
+  routines.stoppedByItself = routines.Start(routines.StopItself());
+  world.PlayFor(1);
+  EXPECT_THAT(TakeEvents(), ElementsAre("begin"));
+}
+
+TEST_F(WorldTest, ResultsReachTheCallerUnlessItIsStopped) {
+  TestRoutines& routines = world.Root().AddChild("waiter").Add<TestRoutines>();
+  const auto text = std::make_shared<const std::string>("a text that is too long to be stored without an allocation ");
+  constexpr int framesUntilResult = 7;
+  for (const bool isHidden : {false, true}) {
+    for (int frames = 0; frames <= framesUntilResult; ++frames) {
+      std::string result;
+      RoutineHandle routine =
+          routines.Start(routines.Repeat(text, 2), [&](std::string repeated) { result = repeated; });
+      for (int i = 0; i < frames; ++i) world.PlayFrame(0.01);
+      isHidden ? routines.Owner().SetActive(false) : routine.Stop();
+      world.PlayFor(1);
+      EXPECT_EQ(result, frames == framesUntilResult ? *text + *text + *text + *text : "") << frames;
+      EXPECT_EQ(text.use_count(), 1) << frames;
+      routines.Owner().SetActive(true);
+    }
+  }
+}
+
+TEST_F(WorldTest, WithoutAResultTheCallerWaitsUntilItIsStopped) {
+  LoggedErrors errors(LogLevel::Error);
+  TestRoutines& routines = world.Root().AddChild("waiter").Add<TestRoutines>();
+  routines.Start(routines.WaitForForgottenResult(true));  // the inner routine doesn't start
+  world.PlayFor(1);
+  EXPECT_THAT(TakeEvents(), ElementsAre());
+  EXPECT_THAT(errors, ElementsAre());
+  routines.Owner().SetActive(true);
+  RoutineHandle waitingRoutine = routines.Start(routines.WaitForForgottenResult(false));
+  world.PlayFor(1);
+  EXPECT_THAT(errors, ElementsAre("a routine of TestRoutines ended without co_return: its caller gets no result"));
+  EXPECT_TRUE(waitingRoutine.IsRunning());
+  waitingRoutine.Stop();
   world.PlayFor(1);
   EXPECT_THAT(TakeEvents(), ElementsAre("begin"));
 }

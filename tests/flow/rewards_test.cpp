@@ -39,9 +39,9 @@ struct RewardsOnTwoDevices : ProgramTest {
     servers.server.maxNewPlayersPerMinute = 1'000'000;
     Popups::Get().open = [this](std::string_view name, std::any arguments) {
       if (const auto* login = std::any_cast<PopupArguments<UIPopup_GameLogin>>(&arguments)) {
-        constexpr int loginWithAccount = 0, playAsGuest = 4;
+        constexpr int loginWithAccount = int(LoginType::platform);
         const auto& [loginOccasion, onLoginChosen] = *login;
-        onLoginChosen(random.Chance(0.1f) ? playAsGuest : loginWithAccount);
+        onLoginChosen(random.Chance(0.1f) ? guestLogin : loginWithAccount);
       } else if (const auto* saves = std::any_cast<std::tuple<SaveChoice>>(&arguments)) {
         ChooseSave(std::get<0>(*saves));
       } else {

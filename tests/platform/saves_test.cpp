@@ -48,7 +48,8 @@ struct TwoDevices : testing::Test {
       if (choice == ClosePopup) {
         openPopup.clear();
       } else if (!saves) {
-        std::get<1>(std::any_cast<PopupArguments<UIPopup_GameLogin>>(arguments))(choice == PlayAsGuest ? 4 : 0);
+        const int loginChoice = choice == PlayAsGuest ? guestLogin : int(LoginType::platform);
+        std::get<1>(std::any_cast<PopupArguments<UIPopup_GameLogin>>(arguments))(loginChoice);
       } else {
         const PlaySessions localSessions = history[Player::Name()], otherSessions = history[saves->otherSave.name];
         if (choice == LoadOtherSave) {

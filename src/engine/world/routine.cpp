@@ -7,14 +7,16 @@
 #include "engine/base/log.h"
 #include "engine/world/world.h"
 
-Routine RoutinePromise::get_return_object() { return Routine(CoroutineHandle::from_promise(*this)); }
-
 void RoutinePromise::unhandled_exception() {
   try {
     throw;
   } catch (const std::exception& error) {
     LogError("a routine ended: {}", error.what());
   }
+}
+
+void RoutinePromise::LogMissingResult() const {
+  LogError("a routine of {} ended without co_return: its caller gets no result", owner->Type().name);
 }
 
 // ---- memory ----
@@ -52,10 +54,9 @@ bool Seconds::IsOver(const World& world) { return world.time.game >= endTime_ - 
 void RealSeconds::OnBegin(RoutinePromise& routine) { endTime_ = routine.owner->GetWorld().time.real + seconds_; }
 bool RealSeconds::IsOver(const World& world) { return world.time.real >= endTime_ - 1e-6; }
 
-bool RoutineAwaiter::await_suspend(RoutinePromise::CoroutineHandle outerRoutine) {
-  RoutinePromise& outerPromise = outerRoutine.promise();
+bool RoutineAwaiter::StartInnerRoutine(RoutinePromise& outerPromise) {
   innerHandle_ = outerPromise.owner->Start(std::move(innerRoutine_));
-  const bool mustWait = innerHandle_.IsRunning();  // false if the inner routine has ended without waiting
+  const bool mustWait = !IsOver(outerPromise.owner->GetWorld());  // false if the inner routine hasn't waited
   if (mustWait) outerPromise.currentWait = this;
   if (outerPromise.isStopped) innerHandle_.Stop();  // the code of the inner routine may have stopped the outer routine
   return mustWait;

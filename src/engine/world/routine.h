@@ -9,19 +9,39 @@
 //   }
 //   RoutineHandle burning = Start(Burn(4));
 //
-// Start runs the routine until its first co_await. After that, a reference in the routine's parameters may be invalid.
-// So pass texts and lists by value, and objects as a Handle. A lambda with captures can't be a routine, because its
-// captures are destroyed before the routine ends.
+// A ResultRoutine returns a result. A routine gets the result from co_await, any other function from a callback:
 //
-// An error in the compiler g++ 12 destroys some copies twice if a routine is stopped while it waits. To avoid that,
-// follow two rules in the expression after co_await, such as Until(...). Lambdas must capture by reference ([&name]).
-// And the expression must not create a struct with texts or lists in braces.
+//   ResultRoutine<int> Monster::CountHits(float seconds) {
+//     const int previousHits = hits_;
+//     co_await Seconds(seconds);
+//     co_return hits_ - previousHits;
+//   }
+//   const int hits = co_await CountHits(5);
+//   Start(CountHits(5), [](int hits) { ... });
+//
+// Each path of a ResultRoutine must end with co_return. A path without it logs an error when it runs, and the caller
+// waits until it is stopped. To find such paths, use `clang++ @compile_flags.txt -fsyntax-only FILE`.
+//
+// Start runs the routine until its first co_await. After that, references and views in the routine's parameters may be
+// invalid. So pass texts and lists by value, and objects as a Handle. The compiler refuses all references and views,
+// except references to objects and components. A lambda can't be a routine, because its captures are destroyed before
+// the routine ends.
+//
+// The compiler g++ 12 translates some code in routines incorrectly:
+// - If a routine is stopped while it waits, some copies in the expression with co_await are destroyed twice. So lambdas
+//   in it must capture by reference ([&name]). And it must not create structs with texts or lists in braces, or choose
+//   between texts with `condition ? a : b`.
+// - `if (co_await F())` crashes if the outermost block of the routine declares no variable. So do `while` and `switch`.
+// - An expression with co_await can't contain a list in braces as an argument. Give the list a name first.
 #pragma once
 
 #include <coroutine>
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
+#include <string_view>
+#include <type_traits>
 #include <utility>
 
 #include "engine/base/handle.h"
@@ -54,11 +74,10 @@ class Wait {
 
 struct RoutinePromise : HandleTarget {
   using CoroutineHandle = std::coroutine_handle<RoutinePromise>;
-  class Routine get_return_object();
   std::suspend_always initial_suspend() noexcept { return {}; }
   std::suspend_always final_suspend() noexcept { return {}; }
-  void return_void() {}
   void unhandled_exception();
+  void LogMissingResult() const;
   // Keeps the memory of ended routines for new routines. This is faster than the system's allocator.
   static void* operator new(size_t size);
   static void operator delete(void* memory, size_t size);
@@ -75,8 +94,11 @@ struct RoutinePromise : HandleTarget {
 // MyRoutine()` starts MyRoutine and waits for its end.
 class [[nodiscard]] Routine {
  public:
-  using promise_type = RoutinePromise;
-  explicit Routine(RoutinePromise::CoroutineHandle coroutine) : coroutine_(coroutine) {}
+  struct promise_type : RoutinePromise {
+    Routine get_return_object() { return Routine(*this); }
+    void return_void() {}
+  };
+  explicit Routine(RoutinePromise& promise) : coroutine_(RoutinePromise::CoroutineHandle::from_promise(promise)) {}
   Routine(Routine&& other) noexcept : coroutine_(std::exchange(other.coroutine_, nullptr)) {}
   Routine& operator=(Routine&&) = delete;
   ~Routine() {
@@ -86,6 +108,31 @@ class [[nodiscard]] Routine {
  private:
   friend class RoutineList;
   RoutinePromise::CoroutineHandle coroutine_;
+};
+
+// A routine that returns a result, and hasn't started yet.
+template <class T>
+class [[nodiscard]] ResultRoutine {
+ public:
+  struct promise_type : RoutinePromise {
+    ResultRoutine get_return_object() { return ResultRoutine(*this); }
+    void return_value(T result) { std::exchange(onResult, nullptr)(std::move(result)); }
+    std::suspend_always final_suspend() noexcept {
+      if (onResult) LogMissingResult();
+      return {};
+    }
+    std::function<void(T)> onResult;  // null after co_return
+  };
+  explicit ResultRoutine(promise_type& promise) : promise_(promise), routine_(promise) {}
+  // Returns a routine that does the same, and passes its result to `onResult`.
+  Routine PassResultTo(std::function<void(T)> onResult) && {
+    promise_.onResult = std::move(onResult);
+    return std::move(routine_);
+  }
+
+ private:
+  promise_type& promise_;
+  Routine routine_;
 };
 
 // A weak reference to a started routine.
@@ -99,6 +146,27 @@ class RoutineHandle {
 
  private:
   Handle<RoutinePromise> promise_;
+};
+
+// ---- parameters of routines ----
+
+// Whether a routine can use a parameter of this type after its first co_await. References to objects and components are
+// allowed, because `this` is such a reference, too.
+template <class T>
+constexpr bool isValidAfterWait =
+    !std::is_reference_v<T> || std::is_convertible_v<std::remove_reference_t<T>*, const HandleTarget*>;
+template <>
+inline constexpr bool isValidAfterWait<std::string_view> = false;
+template <class T>
+constexpr bool isValidAfterWait<std::span<T>> = false;
+
+template <class AnyRoutine, class... Parameters>
+requires std::is_base_of_v<RoutinePromise, typename AnyRoutine::promise_type>
+struct std::coroutine_traits<AnyRoutine, Parameters...> {
+  static_assert((isValidAfterWait<Parameters> && ...),
+                "A parameter of this routine may be invalid after the first co_await. Pass texts and lists by value, "
+                "and objects as a Handle. A lambda can't be a routine: write a function instead");
+  using promise_type = typename AnyRoutine::promise_type;
 };
 
 // ---- waits ----
@@ -189,15 +257,38 @@ class Future {
 };
 
 // Implements `co_await MyRoutine()`.
-class RoutineAwaiter final : public Wait {
+class RoutineAwaiter : public Wait {
  public:
   explicit RoutineAwaiter(Routine innerRoutine) : innerRoutine_(std::move(innerRoutine)) {}
   bool IsOver(const World&) override { return !innerHandle_.IsRunning(); }
   void OnStopped() override { innerHandle_.Stop(); }
-  bool await_suspend(RoutinePromise::CoroutineHandle outerRoutine);
+  template <class Promise>
+  bool await_suspend(std::coroutine_handle<Promise> outerRoutine) {
+    return StartInnerRoutine(outerRoutine.promise());
+  }
 
  private:
+  bool StartInnerRoutine(RoutinePromise& outerPromise);  // returns whether the outer routine must wait
   Routine innerRoutine_;
   RoutineHandle innerHandle_;
 };
+
+// Waits for the result, not for the end of the inner routine. If there will never be a result, waits until the outer
+// routine is stopped.
+template <class T>
+class ResultAwaiter final : public RoutineAwaiter {
+ public:
+  explicit ResultAwaiter(ResultRoutine<T> innerRoutine, Future<T> result = {})
+      : RoutineAwaiter(std::move(innerRoutine).PassResultTo(result)), result_(std::move(result)) {}
+  bool IsOver(const World&) override { return result_.HasValue(); }
+  T await_resume() { return result_.Get(); }
+
+ private:
+  Future<T> result_;
+};
+
+template <class T>
+ResultAwaiter<T> operator co_await(ResultRoutine<T>&& routine) {
+  return ResultAwaiter<T>(std::move(routine));
+}
 inline RoutineAwaiter operator co_await(Routine&& routine) { return RoutineAwaiter(std::move(routine)); }

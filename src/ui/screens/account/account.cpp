@@ -30,8 +30,6 @@ void OpenPage(const Setting<const char*>& setting) {
   if (!OpenLink(page)) ShowToast(page);
 }
 
-constexpr int guestLogin = 4;
-
 // Logs the service with which the player has signed in. `loginMethod` is the number of a LoginType, or guestLogin.
 void LogLogin(int loginMethod, int loginOccasion) {
   constexpr const char* names[] = {"GooglePlayGame", "GoogleLoginManager", "AppleLoginManager", "Facebook", "Guest"};

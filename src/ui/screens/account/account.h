@@ -19,7 +19,7 @@ struct LoginOccasion {
   static constexpr int firstStart = 0, later = 1;  // the logs contain these numbers
 };
 
-// The popup for signing in. `callback` is called with the LoginType of the chosen service, or with 4 for a guest.
+// The popup for signing in. `callback` is called with the LoginType of the chosen service, or with `guestLogin`.
 class UIPopup_GameLogin : public UIPopup<UIPopup_GameLogin> {
  public:
   // At the first start of the game, the player can't close the popup without a choice.
