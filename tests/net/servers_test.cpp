@@ -265,6 +265,72 @@ TEST_F(ServersTest, StartCheckDeliversTheDataOfTheServer) {
   EXPECT_THAT(reports, IsEmpty());
 }
 
+// Otherwise, players would claim a mistyped mail without its reward.
+TEST_F(ServersTest, RefuseItemsThatTheGameCantRead) {
+  Database& database = servers.server.database;
+  std::string mostItems = "1 2 1";
+  for (int i = 1; i < 20; ++i) mostItems += ", 1 2 1";
+  const struct {
+    std::string items;
+    const char* receivedItems;  // null if the server refuses the items
+  } cases[] = {{"", ""},
+               {"1 2 100", "1 2 100"},
+               {"1 2 100, 2 10001 3", "1 2 100, 2 10001 3"},
+               {" 1  2 100,2 10001 2147483647 ", "1 2 100, 2 10001 2147483647"},
+               {"4 -1 0", "4 -1 0"},
+               {"9 99999 1", "9 99999 1"},  // only a newer version of the game knows this item
+               {mostItems, mostItems.c_str()},
+               {mostItems + ", 1 2 1", nullptr},
+               {"Gem 100", nullptr},
+               {"1 Gem 100", nullptr},
+               {"1,2,100", nullptr},
+               {"1 2", nullptr},
+               {"1 2 100 gems", nullptr},
+               {"1 2 100 2 10001 3", nullptr},
+               {"1 2 100,, 2 10001 3", nullptr},
+               {"1 2 100, 2 10001", nullptr},
+               {"1 2 1.5", nullptr},
+               {"1 2 2147483648", nullptr}};
+  const auto isRefused = [&database](const char* sql, const std::string& value) {
+    try {
+      return database.Query(sql, value), false;
+    } catch (const std::runtime_error& error) {
+      EXPECT_THAT(error.what(), HasSubstr("Write three whole numbers for each item"));
+      return true;
+    }
+  };
+  const auto getItemsOfReceivedMails = [this] {
+    SendStartCheck();
+    world->PlayFor(0.1);
+    std::vector<std::string> itemsOfMails;
+    for (const auto& [index, mail] : NorvaneServiceInfo::Instance()->receivedMailbox.value()[MailRewardType::Common]) {
+      std::string& text = itemsOfMails.emplace_back();
+      for (const auto& [type, no, amount] : mail.RewardList)
+        text += fmt::format("{}{} {} {}", text.empty() ? "" : ", ", int(type), no, amount);
+    }
+    return itemsOfMails;
+  };
+  for (const auto& [items, receivedItems] : cases) {
+    SCOPED_TRACE(items);
+    database.Run("DELETE FROM mails; INSERT INTO mails DEFAULT VALUES");
+    for (const char* sql : {"UPDATE mails SET items = ?", "INSERT INTO mails (items) VALUES (?)"})
+      EXPECT_EQ(isRefused(sql, items), !receivedItems) << sql;
+    if (receivedItems) {
+      EXPECT_THAT(getItemsOfReceivedMails(), ElementsAre(receivedItems, receivedItems));
+    }
+  }
+  database.Run("INSERT INTO orders (player, itemNo, amount) VALUES ('', 2, 7)");
+  for (const char* sql :
+       {"UPDATE orders SET itemNo = ?", "INSERT INTO orders (player, itemNo, amount) VALUES ('', ?, 7)"})
+    EXPECT_TRUE(isRefused(sql, "Gem")) << sql;
+
+  // An older server has stored this mail. Players get it when its items are corrected.
+  database.Run("DELETE FROM mails; DROP TRIGGER newMail; INSERT INTO mails (items) VALUES ('Gem 100')");
+  EXPECT_THAT(getItemsOfReceivedMails(), IsEmpty());
+  database.Run("UPDATE mails SET items = '1 2 100'");
+  EXPECT_THAT(getItemsOfReceivedMails(), ElementsAre("1 2 100"));
+}
+
 TEST_F(ServersTest, IncompleteStartCheckChangesNothing) {
   const std::string time = "1800000000000";
   const std::string completeText = "1&0&KR&" + time + "&1&SaveData&abc&2&0&7&A&B&&1&1&2&100&0&7&C&D&&0&0&1&OTHER&0";

@@ -76,6 +76,21 @@ std::vector<Database::Row> Database::Query(const std::string& sql, const Row& va
 
 int Database::Changes() const { return sqlite3_changes(handle_); }
 
+void Database::AddCheck(const char* functionName, void (*check)(const std::string& text)) {
+  const auto callCheck = [](sqlite3_context* context, int, sqlite3_value** parameters) {
+    const auto check = reinterpret_cast<void (*)(const std::string&)>(sqlite3_user_data(context));
+    const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(parameters[0]));  // null for a NULL
+    try {
+      check(text ? text : "");
+    } catch (const std::exception& error) {
+      sqlite3_result_error(context, error.what(), -1);
+    }
+  };
+  if (sqlite3_create_function(handle_, functionName, 1, SQLITE_UTF8, reinterpret_cast<void*>(check), callCheck, nullptr,
+                              nullptr) != SQLITE_OK)
+    Fail();
+}
+
 void Database::BindInt(const Statement& statement, int index, int64_t value) {
   if (sqlite3_bind_int64(statement.handle, index, value) != SQLITE_OK) Fail();
 }

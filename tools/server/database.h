@@ -32,6 +32,9 @@ class Database {
   }
   std::vector<Row> Query(const std::string& sql, const Row& values);
   int Changes() const;  // the number of rows that the last statement has changed
+  // Adds an SQL function with one parameter, which is passed to `check`. If `check` throws an exception, the statement
+  // fails with the exception's text.
+  void AddCheck(const char* functionName, void (*check)(const std::string& text));
 
  private:
   class Statement {

@@ -68,6 +68,17 @@ CREATE TABLE IF NOT EXISTS logs (
 CREATE INDEX IF NOT EXISTS logsOf ON logs (player);
 )";
 
+// These triggers refuse items that can't be read. Otherwise, players would claim a mistyped mail without its reward.
+// The triggers are temporary, because other programs that open the database don't have the function CheckItems.
+constexpr const char* triggers = R"(
+CREATE TEMP TRIGGER newMail BEFORE INSERT ON mails BEGIN SELECT CheckItems(NEW.items); END;
+CREATE TEMP TRIGGER changedMail BEFORE UPDATE OF items ON mails BEGIN SELECT CheckItems(NEW.items); END;
+CREATE TEMP TRIGGER newOrder BEFORE INSERT ON orders
+  BEGIN SELECT CheckItems(NEW.itemType || ' ' || NEW.itemNo || ' ' || NEW.amount); END;
+CREATE TEMP TRIGGER changedOrder BEFORE UPDATE OF itemType, itemNo, amount ON orders
+  BEGIN SELECT CheckItems(NEW.itemType || ' ' || NEW.itemNo || ' ' || NEW.amount); END;
+)";
+
 // Columns that were added later, so older databases lack them.
 //   players   id: the player's public ID. heir: the key that the same person uses now instead of this one.
 //             supportTurn: the sequence number of the save that was sent to the support team
@@ -103,8 +114,8 @@ const std::map<std::string, std::string> analyticsTables = {
 };
 
 constexpr const char *accepted = "1", *refused = "0";
-constexpr size_t maxProfileBytes = 4'000, maxLogBytes = 2'000, maxHeaderBytes = 8'000;
-constexpr int ranksPerPage = 50, maxItems = 20, maxLogs = 100'000;
+constexpr size_t maxProfileBytes = 4'000, maxLogBytes = 2'000, maxHeaderBytes = 8'000, maxItems = 20;
+constexpr int ranksPerPage = 50, maxLogs = 100'000;
 constexpr double weekLength = 7 * 86400;
 
 // These requests don't wait until their changes are on the disk, because the game repeats them at its next start.
@@ -129,17 +140,27 @@ bool HasKeyFormat(const std::string& key) {
          std::ranges::all_of(key, [](unsigned char character) { return std::isalnum(character) || character == '_'; });
 }
 
-// Converts "1 2 100, 2 10001 3" to texts with three fields for each item. Leaves out items that can't be read.
-std::vector<std::string> ParseItems(const std::string& text) {
+// Converts "1 2 100, 2 10001 3" to texts with three fields for each item. Returns null if an item can't be read, or if
+// there are too many.
+std::optional<std::vector<std::string>> ParseItems(const std::string& text) {
   std::vector<std::string> items;
-  for (size_t begin = 0; begin < text.size() && int(items.size()) < maxItems;) {
-    const size_t end = std::min(text.find(',', begin), text.size());
+  std::istringstream list(text);
+  for (std::string item; std::getline(list, item, ',');) {
+    std::istringstream numbers(item);
     int type = 0, no = 0, amount = 0;
-    if (std::sscanf(text.substr(begin, end - begin).c_str(), "%d %d %d", &type, &no, &amount) == 3)
-      items.push_back(fmt::format("{}&{}&{}", type, no, amount));
-    begin = end + 1;
+    const bool isReadable = numbers >> type >> no >> amount && (numbers >> std::ws).eof();
+    if (!isReadable || items.size() == maxItems) return std::nullopt;
+    items.push_back(fmt::format("{}&{}&{}", type, no, amount));
   }
   return items;
+}
+
+void CheckItems(const std::string& text) {
+  if (ParseItems(text)) return;
+  throw std::runtime_error(fmt::format(
+      "The items \"{}\" can't be read. Write three whole numbers for each item: its MailItemType, its id, the amount. "
+      "For example, \"1 2 100, 2 10001 3\" means 100 gems and three cards of a hero. A mail has at most {} items.",
+      text, maxItems));
 }
 
 // The number of entries, followed by the entries.
@@ -168,6 +189,8 @@ GameServer::GameServer(const std::string& path, std::function<double()> clock)
     database.Run(fmt::format("CREATE INDEX IF NOT EXISTS {0}Of ON {0} (UserKey)", table));
   }
   UpdateTables();
+  database.AddCheck("CheckItems", CheckItems);
+  database.Run(triggers);
   const auto file = DataFile::Load(AssetPath("tables/Table_Dungeon.json"));
   const DataNode* floors = file && file->Root() ? file->Root()->Find("DungeonData_InfinityTower") : nullptr;
   maxFloor_ = floors ? int(floors->CountChildren()) : 0;
@@ -275,12 +298,13 @@ std::string GameServer::initGameCheck(const Request& request) {
                                         "WHERE player IN ('', ?) AND until > ? AND NOT EXISTS "
                                         "(SELECT 1 FROM taken WHERE player = ? AND mail = id) ORDER BY id",
                                         player, now, player)) {
-    const std::vector<std::string> items = ParseItems(row[5]);
-    if (row[6] != "1" || items.size() > 1)  // direct rewards have only one item
+    const auto items = ParseItems(row[5]);
+    if (!items) continue;  // written without the triggers. Players get this mail when its items are corrected
+    if (row[6] != "1" || items->size() > 1)  // direct rewards have only one item
       mails.push_back(fmt::format("{}&{}&{}&{}&{}&{}", row[1], row[0], EscapeField(row[2]), EscapeField(row[3]), row[4],
-                                  JoinWithCount(items)));
-    else if (!items.empty())
-      directRewards.push_back(row[0] + "&" + items[0]);
+                                  JoinWithCount(*items)));
+    else if (!items->empty())
+      directRewards.push_back(row[0] + "&" + items->front());
   }
   for (const auto& row : database.Query(
            "SELECT id, itemType, itemNo, amount FROM orders WHERE player = ? AND done = '' ORDER BY id", player))
