@@ -107,17 +107,32 @@ std::string ReadAndWrite(const std::string& json) {
   return Read(part, *file->Root(), DataSource::Save) ? ToJson(part) : "unreadable";
 }
 
+// Reports each field that the records in `node` lack.
+void ReportNewFieldsOfRecords(const DataType& type, const DataNode& node) {
+  if (type.kind == DataType::Kind::List || type.kind == DataType::Kind::Map)
+    for (const DataNode& element : node) ReportNewFieldsOfRecords(type.element(), element);
+  for (const DataType::Field& field : type.fields) {
+    if (const DataNode* child = node.Find(field.name))
+      ReportNewFieldsOfRecords(field.type(), *child);
+    else
+      node.ReportError("\"" + std::string(field.name) +
+                       "\" is new in this record, and older builds of the game would lose it: put this data into a new "
+                       "map of the part, with the same keys");
+  }
+}
+
 // Reports each entry of the save that the game can't load, with its line.
 template <class Part>
 void ReadStrictly(const DataNode& saved) {
   Part part;
   Read(part, saved, DataSource::Asset);
   // Assets allow more forms than saves. So this also reads each field like a save, to notice a changed type.
-  part.ForEachField([&](std::string_view name, auto& field) {
+  part.ForEachField([&]<class Field>(std::string_view name, Field& field) {
     const DataNode* node = saved.Find(name);
     if (!node)
       return saved.ReportError("\"" + std::string(name) + "\" is new: add it to this file, so that its name is tested");
     if (!Read(field, *node, DataSource::Save)) node->ReportError("\"" + std::string(name) + "\" can't be loaded");
+    ReportNewFieldsOfRecords(DataTypeOf<Field>(), *node);
   });
 }
 
@@ -148,10 +163,9 @@ TEST_F(SavingTest, LoadsAllFieldsOfExistingSaves) {
   for (const std::string& report : game.reports) errors += report + "\n";
   EXPECT_TRUE(errors.empty())
       << errors
-      << "The game can't load these entries of existing saves. Leave their lines in player.json unchanged, and "
-         "restore the old name and type of the field, struct or value. If it must change, add "
-         "a new std::optional field, which AfterLoad fills from the old one while it is empty. AfterLoad runs at each "
-         "start.";
+      << "If the game can't load an entry of existing saves, leave its line in player.json unchanged, and restore the "
+         "old name and type of the field, struct or value. If it must change, add a new std::optional field to the "
+         "part, which AfterLoad fills from the old one while it is empty. AfterLoad runs at each start.";
 }
 
 // Players and servers have texts in exactly this form.
