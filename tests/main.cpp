@@ -8,6 +8,9 @@
 #include "engine/world/world.h"
 #include "foundation/runtime/time_manager.h"
 
+// Replaces the function of the C library, so that tests don't wait for the disk.
+extern "C" int fsync(int) { return 0; }
+
 // The time of tests depends only on the World, so it passes only when a test runs frames.
 static WallClock MakeTestClock() {
   const auto now = [] { return 1800000000 + (World::Exists() ? World::Current().time.real : 0); };

@@ -1,6 +1,5 @@
 // Rewards of mails, server commands and the rift, for a player who uses two devices in turns, with the whole program.
 #include <fmt/ranges.h>
-#include <unistd.h>
 
 #include <filesystem>
 #include <map>
@@ -202,9 +201,6 @@ struct RewardsOnTwoDevices : ProgramTest {
   }
 
   static constexpr double firstWeek = 1'767'571'200;  // the time at which the rift's first week begins
-  struct QuickFolders {  // uses a folder in memory, because the game often waits for the disk
-    QuickFolders() { access("/dev/shm", W_OK) == 0 && setenv("TMPDIR", "/dev/shm", 0); }
-  } quickFolders;
   const std::function<void(std::string_view, std::any)> originalOpen = Popups::Get().open;
   ServersInMemory servers;
   const std::string settings = ReadFile(GetDataPath("settings.json")).value_or("");

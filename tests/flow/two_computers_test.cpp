@@ -122,7 +122,6 @@ struct Computer : ProgramTest {
       response.insert(response.begin(), {"done", std::to_string(GetTime()), world ? UserDataManager::Name() : ""});
       SendMessage(socket, response);
     }
-    _exit(HasFailure());
   }
 
   const int socket;
@@ -132,15 +131,14 @@ struct Computer : ProgramTest {
 
 struct Computers : testing::Test {
   Computers() {
-    // Uses folders in memory, because the programs often wait for the disk.
-    if (access("/dev/shm", W_OK) == 0) setenv("TMPDIR", "/dev/shm", 0);
     for (int i = 0; i < 2; ++i) {
       int socketPair[2];
       EXPECT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, socketPair), 0);
       sockets[i] = socketPair[0];
       if ((programs[i] = fork()) == 0) {
         for (int k = 0; k <= i; ++k) close(sockets[k]);
-        Computer(socketPair[1], i == 0 ? 9 : -5).ExecuteCommands();
+        Computer(socketPair[1], i == 0 ? 9 : -5).ExecuteCommands();  // its destructor removes its folders
+        _exit(HasFailure());
       }
       close(socketPair[1]);
     }

@@ -1,7 +1,6 @@
 // Saves of one player on two devices, which are exchanged over the real server.
 #include <fmt/ranges.h>
 #include <gmock/gmock.h>
-#include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
@@ -173,9 +172,6 @@ struct TwoDevices : testing::Test {
     return owner.empty() ? "" : GetServerSaves()[owner[0][0]];
   }
 
-  struct QuickFolders {  // uses a folder in memory, because the game often waits for the disk
-    QuickFolders() { ::access("/dev/shm", W_OK) == 0 && setenv("TMPDIR", "/dev/shm", 0); }
-  } quickFolders;
   GameFixture game;
   ServersInMemory servers;
   const std::string settings = ReadFile(GetDataPath("settings.json")).value_or("");
