@@ -13,8 +13,10 @@
 #include <fstream>
 #include <map>
 
+#include "engine/base/data.h"
 #include "engine/files/folders.h"
 #include "foundation/runtime/app_version.h"
+#include "tables/language.h"
 #include "tools/check/check.h"
 
 using testing::Contains;
@@ -404,10 +406,12 @@ TEST(Assets, TypicalErrorsAreReported) {
       {"name-effects.json", "\"Name_3\"", "\"Name_33\"", "Name_3 is missing"},
       {"words/rude.json", "\"asshole\"", "\"a\"", "would hide letters"},
   };
+  LanguageCommon unusedText;  // has a value in each language, so that only its use is missing
+  unusedText.ForEachField([](std::string_view, std::string& value) { value = "Title_Nobody"; });
+  const std::string rowsWithUnusedText = ToJson(unusedText) + ", {\"Key\": \"Title_GameData\"";
   const std::vector<AddError> unusedAssets{
       // Assets that nothing uses, although the program adds ids to the beginnings of their names
-      {"tables/Table_Language.json", "{\"Key\": \"Title_GameData\"",
-       "{\"Key\": \"Title_Nobody\", \"KOR\": \"아무도\", \"ENG\": \"Nobody\"}, {\"Key\": \"Title_GameData\"",
+      {"tables/Table_Language.json", "{\"Key\": \"Title_GameData\"", rowsWithUnusedText.c_str(),
        "nothing uses the text \"Title_Nobody\""},
       {"art/ui/growth.json", "\"grow-Rare\":", "\"grow-Nobody\": {\"use\": \"back\"}, \"grow-Rare\":",
        "nothing uses the picture \"ui/grow-Nobody\""},

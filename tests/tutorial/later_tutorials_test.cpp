@@ -80,8 +80,8 @@ TEST_P(LaterTutorialTest, TutorialsWaitWhileOtherPagesAreOpen) {
       Input::Get().Tap(*world, "Menu/Main");
       world->PlayFor(0.5);
     }
-    EXPECT_EQ(GetRunningTutorial(), tutorial);
     if (IsTutorialDone(tutorial)) break;
+    EXPECT_EQ(Name(GetRunningTutorial()), Name(tutorial));
   }
 }
 // The player tries to start the next battle as fast as possible, in different ways. The tutorial still starts first.
@@ -119,8 +119,8 @@ TEST_P(LaterTutorialTest, TutorialsStartBeforeTheNextBattle) {
           world->PlayFor(0.5);
         }
         ASSERT_EQ(Session::Current().GameStep, GameStep::OutGame);
-        ASSERT_EQ(GetRunningTutorial(), tutorial);
         if (IsTutorialDone(tutorial)) return;
+        ASSERT_EQ(Name(GetRunningTutorial()), Name(tutorial));
       }
 }
 INSTANTIATE_TEST_SUITE_P(All, LaterTutorialTest, testing::ValuesIn(TutorialSetup::All()),

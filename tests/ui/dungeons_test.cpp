@@ -229,10 +229,9 @@ TEST_F(Dungeons, LockedFloorShowsTheRequiredStage) {
 
 // A completely cleared tower has no badge, because tickets and energy are useless there.
 TEST_F(Dungeons, ClearedTowerHasNoBadge) {
-  for (const auto& [ticket, dungeon] : {std::pair{DungeonTicket_Gold, Dungeon_Gold},
-                                        {DungeonTicket_Ingredient, Dungeon_Ingredient},
-                                        {DungeonTicket_Stone, Dungeon_Stone},
-                                        {DungeonTicket_Rift, Dungeon_Rift}}) {
+  for (const StageType dungeon : enumValues<StageType>) {
+    const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
+    if (ticket == None || dungeon == Dungeon_InfinityTower) continue;
     while (Player::GetDungeonAdsCount(dungeon) > 0) Player::UseDungeonAdsCount(dungeon);
     UseUp(ticket);
   }

@@ -1,6 +1,7 @@
 #include <SDL2/SDL_keycode.h>
 #include <gmock/gmock.h>
 
+#include "engine/view/clip.h"
 #include "engine/view/widgets/input.h"
 #include "engine/world/per_world.h"
 #include "engine/world/template.h"
@@ -116,7 +117,7 @@ TEST_F(UserInterface, PopupCallsBackOnceAndCanReopenInItsOwnClick) {
   EXPECT_THAT(answers, ElementsAre("yes"));
   EXPECT_EQ(Popups().OpenPopupCount(), 1);
   // The new popup plays its opening animation, and can be tapped at once.
-  EXPECT_LT(Confirm::Instance()->Owner().Find("Panel")->Scale().x, 1);
+  EXPECT_TRUE(Confirm::Instance()->Owner().Find("Panel")->Get<ClipPlayer>()->IsPlaying());
   ASSERT_TRUE(Tap("No"));
   EXPECT_FALSE(Confirm::GetActive());
   // The copies of both closed popups fade out.
@@ -256,7 +257,7 @@ TEST_F(UserInterface, HiddenPopupIsReused) {
   EXPECT_EQ(Popups().OpenPopupCount(), 0);
   EXPECT_EQ(Confirm::Open("Twice"), first);
   EXPECT_TRUE(first->Owner().IsShown());
-  EXPECT_LT(first->Owner().Find("Panel")->Scale().x, 1);
+  EXPECT_TRUE(first->Owner().Find("Panel")->Get<ClipPlayer>()->IsPlaying());
 }
 
 namespace {
