@@ -154,7 +154,7 @@ ResultRoutine<SaveConflictResult> PlatformLoginManager::PromptForLogin() {
   constexpr const char* popup = "UIPopup_GameLogin";
   if (!chosenLogin_) {
     Future<int> choice;
-    OpenPopup<UIPopup_GameLogin>(0, choice);
+    OpenPopup<UIPopup_GameLogin>(LoginOccasion::firstStart, choice);
     const auto isClosed = [&choice] { return choice.HasValue() || !IsPopupOpen(popup); };
     co_await Until(isClosed);
     if (!choice.HasValue() || choice.Get() == guestLogin) {

@@ -29,6 +29,11 @@ ENUM(LoginType, int, LOGIN_TYPES)
 // In the popup for signing in, the player chooses the number of a LoginType, or this number to play without an account.
 constexpr int guestLogin = 4;
 
+// When the player is asked to sign in.
+struct LoginOccasion {
+  static constexpr int firstStart = 0, later = 1;  // the logs contain these numbers
+};
+
 class SignInService {
  public:
   struct Account {

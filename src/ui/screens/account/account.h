@@ -15,10 +15,6 @@ void OpenPrivacyDialog();
 // Opens the popup for signing in. When the player has signed in, this function also closes `popupToClose`.
 void OpenLoginPopup(IUIPopup& popupToClose);
 
-struct LoginOccasion {
-  static constexpr int firstStart = 0, later = 1;  // the logs contain these numbers
-};
-
 // The popup for signing in. `callback` is called with the LoginType of the chosen service, or with `guestLogin`.
 class UIPopup_GameLogin : public UIPopup<UIPopup_GameLogin> {
  public:
