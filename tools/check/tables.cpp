@@ -102,6 +102,12 @@ void TableCheck::CheckKeys(const KeyRule& rule) const {
   if (!list) return LogError("{}:1: has no list \"{}\"", TablePath(rule.table), rule.list);
   if (rule.keys.empty()) return;
   if (list->CountChildren() == 0) return list->ReportError(fmt::format("\"{}\" has no rows", rule.list));
+  const auto kind = std::ranges::find(TableKind::All(), rule.table, &TableKind::name);
+  const auto field = std::ranges::find(kind->getDataType().fields, rule.list, &DataType::Field::name);
+  const std::vector<DataType::Field>& columns = field->type().element().fields;
+  for (const std::string_view key : rule.keys)
+    if (std::ranges::find(columns, key, &DataType::Field::name) == columns.end())
+      return list->ReportError(fmt::format("there is no column \"{}\": correct src/tables/key_rules.cpp", key));
   std::map<std::string, std::map<int, const DataNode*>> groups;
   std::set<std::string> usedKeys;
   for (const DataNode& row : *list) {

@@ -38,19 +38,22 @@ void CheckFileExists(const char* kind, const std::string& name) {
 // Checks names under all keys that `nameChecks` doesn't contain, such as "pictureNameFormat": "ui/card-{0}". The game
 // adds ids to some of these names, so the text only has to be the beginning of an existing name.
 void CheckBeginningOfName(const std::string& text) {
-  static const std::set<std::string> names = [] {
-    std::set<std::string> lowerCaseNames;
-    for (const auto& group : {GetArtNames(), FindAssetNames("clips"), FindAssetNames("particles")})
-      for (const std::string& name : group) lowerCaseNames.insert(ToLower(name));
-    return lowerCaseNames;
+  static const std::vector<std::string> names = [] {
+    std::vector<std::string> allNames = GetArtNames();
+    for (const char* folder : {"clips", "particles"})
+      for (const std::string& name : FindAssetNames(folder)) allNames.push_back(name);
+    return allNames;
   }();
-  const auto isBeginning = [](const std::string& beginning) {
-    const auto found = names.lower_bound(ToLower(beginning));
-    return found != names.end() && found->starts_with(ToLower(beginning));
-  };
-  const size_t slash = text.find('/');
+  const std::string folder = text.substr(0, text.find('/') + 1);  // "" if there is none
+  const bool isInFolder =
+      !folder.empty() && std::ranges::any_of(names, [&](auto& name) { return name.starts_with(folder); });
+  const bool isTemplate = std::filesystem::exists(GetAssetPath(text));  // such as "ui/tile"
+  if (!isInFolder || isTemplate) return;
   const std::string beginning = text.substr(0, text.find_first_of("{#"));
-  if (slash != std::string::npos && isBeginning(text.substr(0, slash + 1)) && !isBeginning(beginning))
+  const auto hasBeginning = [&](std::string_view name) {
+    return IsEqualIgnoringCase(name.substr(0, beginning.size()), beginning);
+  };
+  if (std::ranges::none_of(names, hasBeginning))
     LogError("no picture, clip or particle effect has a name that begins with \"{}\"{}", beginning,
              GetSuggestionText(beginning, {names.begin(), names.end()}));
 }
