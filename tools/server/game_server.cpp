@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <charconv>
 #include <chrono>
+#include <limits>
 #include <sstream>
 #include <stdexcept>
 
@@ -159,8 +160,9 @@ void CheckItems(const std::string& text) {
   if (ParseItems(text)) return;
   throw std::runtime_error(fmt::format(
       "The items \"{}\" can't be read. Write three whole numbers for each item: its MailItemType, its id, the amount. "
-      "For example, \"1 2 100, 2 10001 3\" means 100 gems and three cards of a hero. A mail has at most {} items.",
-      text, maxItems));
+      "For example, \"1 2 100, 2 10001 3\" means 100 gems and three cards of a hero. A mail has at most {} items, and "
+      "no number may be above {}.",
+      text, maxItems, std::numeric_limits<int>::max()));
 }
 
 // The number of entries, followed by the entries.
@@ -191,6 +193,9 @@ GameServer::GameServer(const std::string& path, std::function<double()> clock)
   UpdateTables();
   database.AddCheck("CheckItems", CheckItems);
   database.Run(triggers);
+  for (const auto& mail : database.Query("SELECT id, items FROM mails WHERE until > ?", this->clock()))
+    if (!ParseItems(mail[1]))  // written by an older server or another program, without the triggers
+      LogError("Players don't get mail {}, because its items \"{}\" can't be read", mail[0], mail[1]);
   const auto file = DataFile::Load(AssetPath("tables/Table_Dungeon.json"));
   const DataNode* floors = file && file->Root() ? file->Root()->Find("DungeonData_InfinityTower") : nullptr;
   maxFloor_ = floors ? int(floors->CountChildren()) : 0;
@@ -299,7 +304,7 @@ std::string GameServer::initGameCheck(const Request& request) {
                                         "(SELECT 1 FROM taken WHERE player = ? AND mail = id) ORDER BY id",
                                         player, now, player)) {
     const auto items = ParseItems(row[5]);
-    if (!items) continue;  // written without the triggers. Players get this mail when its items are corrected
+    if (!items) continue;  // players get this mail when its items are corrected
     if (row[6] != "1" || items->size() > 1)  // direct rewards have only one item
       mails.push_back(fmt::format("{}&{}&{}&{}&{}&{}", row[1], row[0], EscapeField(row[2]), EscapeField(row[3]), row[4],
                                   JoinWithCount(*items)));
