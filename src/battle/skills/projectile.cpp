@@ -216,6 +216,7 @@ void SkillFunction_Copy::RunRuleAction(const ProjectileRule& rule, Collider* oth
     case ProjectileAction::Show:
       if (!rule.actionObject) return;
       if (const Phase* phase = FindPhase(rule.actionObject.Get())) FinishPendingHits(*phase);
+      if (hasEnded_) return;  // the pending hit was the last one
       if (currentPhaseObject_ && rule.actionObject.Get() != currentPhaseObject_)
         rule.actionObject->SetWorldPosition(currentPhaseObject_->WorldPosition());
       return ShowAndExecutePhase(*rule.actionObject);
