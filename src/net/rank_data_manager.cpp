@@ -502,7 +502,7 @@ ResultRoutine<RankList> RankDataManager::RequestRankList(std::string endpointNam
 }
 
 void RankDataManager::RequestRiftGetRankListPage(int page, std::function<void(RankList)> onResponse) {
-  const auto onListResponse = [this, weekNo = Rift().WeekNo, onResponse = std::move(onResponse)](RankList list) {
+  const auto onListResponse = [weekNo = Rift().WeekNo, onResponse = std::move(onResponse)](RankList list) {
     if (list.isFromServer) UpdateRiftRankFromPage(weekNo, list.entries);
     onResponse(std::move(list));
   };

@@ -73,8 +73,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   // ---- the rift's week ----
   // Sends the unsent points. Then requests the present week, and stores it in currentState. If no response comes, a
   // running week continues. If the game knows no running week, it sends the request again in a minute.
-  void RequestRiftGetWeekState(
-      int weekNo, std::function<void(Outcome how)> onResponse = [](Outcome) {});
+  void RequestRiftGetWeekState(int weekNo, std::function<void(Outcome how)> onResponse = {});
   // Claims the rewards of a past week. If the outcome is Done, the caller must grant the rewards. If the response is
   // lost, the player gets the rewards later by mail.
   void RequestRiftCompleteRankReward(int weekNo, std::function<void(Outcome how)> onResponse);

@@ -286,12 +286,13 @@ TEST_F(WorldTest, WithoutAResultTheCallerWaitsUntilItIsStopped) {
   EXPECT_THAT(errors, ElementsAre());
   routines.Owner().SetActive(true);
   RoutineHandle waitingRoutine = routines.Start(routines.WaitForForgottenResult(false));
+  routines.Start(routines.ForgetResult(true), {});  // nothing needs this result
   world.PlayFor(1);
   EXPECT_THAT(errors, ElementsAre("a routine of TestRoutines ended without co_return: its caller gets no result"));
   EXPECT_TRUE(waitingRoutine.IsRunning());
   waitingRoutine.Stop();
   world.PlayFor(1);
-  EXPECT_THAT(TakeEvents(), ElementsAre("begin"));
+  EXPECT_THAT(TakeEvents(), ElementsAre("begin", "begin"));
 }
 
 TEST_F(WorldTest, HooksAreCalledEvenIfAnotherHookDestroysSiblings) {

@@ -39,7 +39,7 @@ class Signal {
  public:
   using Callback = std::function<void(Args...)>;
 
-  [[nodiscard]] Subscription Listen(Callback callback) {
+  [[nodiscard("keep the Subscription, or the listener is removed at once")]] Subscription Listen(Callback callback) {
     auto isActive = std::make_shared<bool>(true);
     const bool isEmitting = emitDepth_ > 0;
     if (!isEmitting) RemoveEndedListeners();

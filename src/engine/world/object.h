@@ -160,7 +160,7 @@ class Component : public HandleTarget {
   // Starts a routine and runs it until its first co_await. The routine ends when its function returns, when
   // RoutineHandle::Stop() is called, or when the object is hidden.
   RoutineHandle Start(Routine routine);
-  // Starts a routine that returns a result, and passes the result to `onResult`.
+  // Starts a routine that returns a result, and passes the result to `onResult`, which may be empty.
   template <class T>
   RoutineHandle Start(ResultRoutine<T> routine, std::function<void(std::type_identity_t<T>)> onResult) {
     return Start(std::move(routine).PassResultTo(std::move(onResult)));

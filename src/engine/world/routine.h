@@ -90,9 +90,12 @@ struct RoutinePromise : HandleTarget {
   bool isStopped = false;       // whether the routine has returned or was stopped
 };
 
+// The compiler shows this text if a routine is called like a function.
+#define NODISCARD_ROUTINE nodiscard("start the routine with Start, or wait for it with co_await")
+
 // A routine that hasn't started yet. Component::Start(MyRoutine()) starts the routine. In another routine, `co_await
 // MyRoutine()` starts MyRoutine and waits for its end.
-class [[nodiscard]] Routine {
+class [[NODISCARD_ROUTINE]] Routine {
  public:
   struct promise_type : RoutinePromise {
     Routine get_return_object() { return Routine(*this); }
@@ -112,11 +115,13 @@ class [[nodiscard]] Routine {
 
 // A routine that returns a result, and hasn't started yet.
 template <class T>
-class [[nodiscard]] ResultRoutine {
+class [[NODISCARD_ROUTINE]] ResultRoutine {
  public:
   struct promise_type : RoutinePromise {
     ResultRoutine get_return_object() { return ResultRoutine(*this); }
-    void return_value(T result) { std::exchange(onResult, nullptr)(std::move(result)); }
+    void return_value(T result) {
+      if (const auto callback = std::exchange(onResult, nullptr)) callback(std::move(result));
+    }
     std::suspend_always final_suspend() noexcept {
       if (onResult) LogMissingResult();
       return {};
@@ -157,15 +162,16 @@ constexpr bool isValidAfterWait =
     !std::is_reference_v<T> || std::is_convertible_v<std::remove_reference_t<T>*, const HandleTarget*>;
 template <>
 inline constexpr bool isValidAfterWait<std::string_view> = false;
-template <class T>
-constexpr bool isValidAfterWait<std::span<T>> = false;
+template <class T, size_t size>
+constexpr bool isValidAfterWait<std::span<T, size>> = false;
 
 template <class AnyRoutine, class... Parameters>
 requires std::is_base_of_v<RoutinePromise, typename AnyRoutine::promise_type>
 struct std::coroutine_traits<AnyRoutine, Parameters...> {
   static_assert((isValidAfterWait<Parameters> && ...),
                 "A parameter of this routine may be invalid after the first co_await. Pass texts and lists by value, "
-                "and objects as a Handle. A lambda can't be a routine: write a function instead");
+                "and objects as a Handle. A lambda can't be a routine, nor can a member function of a class that is no "
+                "component: write a static function instead");
   using promise_type = typename AnyRoutine::promise_type;
 };
 

@@ -22,8 +22,9 @@
 #include "foundation/values/big_integer.h"
 #include "foundation/values/ordered_map.h"
 
-// The popups that code outside ui/screens/ opens with arguments, and the parameters of their OnEnter. Parameters with
-// default values may be left out. These functions are never defined or called: only their types are used.
+// The popups that code outside ui/screens/ opens with arguments, and the parameters of their OnEnter, by value.
+// Parameters that have default values in the popup may be missing here. These functions are never defined or called:
+// only their types are used.
 void OnEnter(class UIPopup_Advert&, float seconds, std::function<void(bool isRewardEarned)> onClosed);
 void OnEnter(class UIPopup_DeviceChange&, struct SaveChoice choice);
 void OnEnter(class UIPopup_GameDataSelect&, struct SaveChoice choice);
@@ -58,6 +59,7 @@ inline void OpenPopup(std::string_view popup) { Popups::Get().open(popup, {}); }
 template <class Popup, class... Arguments>
 void OpenPopup(Arguments&&... arguments) {
   constexpr bool areArgumentsListed = requires(Popup & popup) {
+    PopupArguments<Popup>(std::forward<Arguments>(arguments)...);
     OnEnter(popup, std::forward<Arguments>(arguments)...);
     OnEnter(popup, {std::forward<Arguments>(arguments)}...);  // the braces also reject an int for a bool
   };

@@ -156,7 +156,8 @@ template <class T>
 void Open(std::any arguments) {
   if constexpr (requires { typename PopupArguments<T>; }) {
     static_assert(HasParameters<T>(::OnEnter),
-                  "OnEnter differs from the list in foundation/runtime/popups.h. Correct the parameters there.");
+                  "OnEnter differs from the list in foundation/runtime/popups.h. Correct the parameters there, and "
+                  "write them without references.");
     if (auto* values = std::any_cast<PopupArguments<T>>(&arguments))
       return std::apply([](auto&... value) { T::Open(std::move(value)...); }, *values);
   }
