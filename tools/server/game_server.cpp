@@ -303,8 +303,8 @@ std::string GameServer::initGameCheck(const Request& request) {
                                         "WHERE player IN ('', ?) AND until > ? AND NOT EXISTS "
                                         "(SELECT 1 FROM taken WHERE player = ? AND mail = id) ORDER BY id",
                                         player, now, player)) {
-    const auto items = ParseItems(row[5]);
-    if (!items) continue;  // players get this mail when its items are corrected
+    const auto items = ParseItems(row[5]);  // if it is null, players get this mail when its items are corrected
+    if (!items) continue;
     if (row[6] != "1" || items->size() > 1)  // direct rewards have only one item
       mails.push_back(fmt::format("{}&{}&{}&{}&{}&{}", row[1], row[0], EscapeField(row[2]), EscapeField(row[3]), row[4],
                                   JoinWithCount(*items)));
