@@ -47,7 +47,8 @@ class SpriteManager : public SceneSingleton<SpriteManager> {
   static std::string GetDebuffSprite(DebuffType type);
   static std::string GetRankTrophyIcon(int rank);
   static std::string GetBoxRewardImage(const std::string& name) { return name.empty() ? "" : "icon/" + name; }
-  // Returns the picture of a hero at step 1, 2 or 3. `step` can also be the number of a HeroCrop.
+  // Returns the picture of a hero at step 1, 2 or 3. `step` can also be the number of a HeroCrop: Head returns the
+  // picture of his head, and all others return the whole picture of step 1.
   static std::string GetCharacterSprite(CharacterType characterType, int step = 1);
   // Returns the picture of a monster's head. The monster of the stone dungeon looks different for each hero stone.
   static std::string GetPortraitSprite(MonsterType monsterType, CurrencyType selectedStone = CurrencyType::None);

@@ -3,7 +3,7 @@
 
 namespace RiftWeekState {
 enum : int {
-  Unknown = -1,  // no response has contained the week yet
+  Unknown = -1,  // the game hasn't requested the week yet, or the last request has failed
   Running = 1,
   Ranking = 2,  // players can't enter the rift any more, but their last points still count
   Pause = 3,    // the result is final, and the next week has not begun yet

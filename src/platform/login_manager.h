@@ -96,8 +96,9 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
   };
   // Asks the server which player owns an account. A new account is linked to this device's player.
   ResultRoutine<Owner> RequestAccountOwner(LoginType type);
-  // If the account belongs to another player without a save, the function calls itself again, with this player as
-  // `previousOwner`. In the first call, `previousOwner` is "".
+  // If the account belongs to another player who has no save, the function asks the server a second time before it
+  // takes the account from him. To do this, it calls itself with his user key as `previousOwner`. Other callers leave
+  // it empty.
   ResultRoutine<SaveConflictResult> LinkAccount(LoginType type, std::string previousOwner = "");
   ResultRoutine<SaveConflictResult> ResolveSaveConflict(std::string popup, LoadedSave otherSave, bool canClose);
   ResultRoutine<SaveConflictResult> SwitchPlayer(std::string newPlayer);

@@ -25,7 +25,7 @@ bool HasRows(const TableKind& tableKind, ITable& table) {
   return list.type().count(GetRows(tableKind, list, table)) > 0;
 }
 
-// Returns the value as JSON, but the names of enumerations instead of their numbers.
+// Returns the value as JSON. If its type is an enumeration, returns the name of the value instead of its number.
 std::string DescribeValue(const void* value, const DataType& type) {
   DataWriter writer;
   WriteData(value, type, writer);

@@ -107,7 +107,8 @@ bool IsFree(InAppProduct package) {
   return row && row->PriceType == CurrencyType::Free;
 }
 bool IsCooldownOver(InAppProduct package) { return HasTimerExpired(offerCooldownKey) || IsFree(package); }
-// Offers the package, unless the player has recently seen the same or another offer.
+// Offers the package, unless it was recently offered. If it isn't free, the cooldown after other offers must be over,
+// too.
 bool OfferIfCooldownOver(InAppProduct package) {
   const bool wasRecentlyOffered = !HasTimerExpired(PackageCooldownKey(GetShopID(package)));
   return !wasRecentlyOffered && IsCooldownOver(package) && OfferIfBuyable(package);

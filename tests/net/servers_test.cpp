@@ -265,8 +265,8 @@ TEST_F(ServersTest, StartCheckDeliversTheDataOfTheServer) {
   EXPECT_THAT(reports, IsEmpty());
 }
 
-// Otherwise, players would claim a mistyped mail without its reward.
-TEST_F(ServersTest, RefuseItemsThatTheGameCantRead) {
+// If the server accepted mistyped items, players would claim the mail without its reward.
+TEST_F(ServersTest, RefuseMistypedItems) {
   Database& database = servers.server.database;
   std::string mostItems = "1 2 1";
   for (int i = 1; i < 20; ++i) mostItems += ", 1 2 1";

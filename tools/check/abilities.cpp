@@ -14,8 +14,9 @@
 namespace {
 using enum UpgradeAbilityType;
 
-// An ability can only change a skill whose template has at least one of these `settings`. Abilities that aren't listed
-// change every skill, except the upgrades of debuffs, which DebuffProperties contains.
+// An ability can only change a skill whose template has at least one of these `settings`. Upgrades of debuffs aren't
+// listed here: they change the skills that cause their debuff (see DebuffProperties). All other abilities change every
+// skill.
 const struct {
   UpgradeAbilityType ability;
   std::vector<std::string_view> settings;

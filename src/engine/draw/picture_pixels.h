@@ -35,7 +35,8 @@ inline constexpr Vec2 size{136 + 2 * outline, 128 + 2 * outline};
 Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bool isWhiteSilhouette);
 
 // Deletes the cached pictures that were unused for the longest time, until the others need less than 200 MB. Uses
-// another thread, because the cache can contain more than ten thousand files.
+// another thread, because the cache can contain more than ten thousand files. Keep the returned thread until
+// the game ends, because its destructor waits for the end of the cleanup.
 std::jthread StartPictureCacheCleanup();
 
 bool IsOpaque(const Pixels& pixels);

@@ -19,8 +19,9 @@
 //   const int hits = co_await CountHits(5);
 //   Start(CountHits(5), [](int hits) { ... });
 //
-// Each path of a ResultRoutine must end with co_return. A path without it logs an error when it runs, and the caller
-// waits until it is stopped. To find such paths, use `clang++ @compile_flags.txt -fsyntax-only FILE`.
+// Each path of a ResultRoutine must end with co_return. If a path doesn't, the routine logs an error at its end. Its
+// callback is then never called, and a routine that waits for the result never continues. To find such paths, use
+// `clang++ @compile_flags.txt -fsyntax-only FILE`.
 //
 // Start runs the routine until its first co_await. After that, references and views in the routine's parameters may be
 // invalid. So pass texts and lists by value, and objects as a Handle. The compiler refuses all references and views,
@@ -31,7 +32,8 @@
 // - If a routine is stopped while it waits, some copies in the expression with co_await are destroyed twice. So lambdas
 //   in it must capture by reference ([&name]). And it must not create structs with texts or lists in braces, or choose
 //   between texts with `condition ? a : b`.
-// - `if (co_await F())` crashes if the outermost block of the routine declares no variable. So do `while` and `switch`.
+// - `if (co_await F())` crashes if the outermost block of the routine declares no variable. `while (co_await F())` and
+//   `switch (co_await F())` crash in the same case.
 // - An expression with co_await can't contain a list in braces as an argument. Give the list a name first.
 #pragma once
 

@@ -19,8 +19,8 @@
 //
 //   UIPopup_Greeting::Open("Ann", 3);
 //
-// Modules that can't include this class use OpenPopup (foundation/runtime/popups.h). To pass arguments, they need an
-// entry in the list there.
+// Modules that can't include this class use OpenPopup (foundation/runtime/popups.h). If they pass arguments, the popup
+// needs an entry in the list in that file.
 //
 // Popups that differ only in their layouts share a base class, and each needs one line:
 //
