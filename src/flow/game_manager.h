@@ -22,9 +22,10 @@ class GameManager : public SceneSingleton<GameManager> {
   // Creates DontDestroyScene, which starts the game.
   static void OnGameStart(World& world);
 
+  // Switches to this battle, unless a scene is loading.
   void OnLoadInGameData(const BattleSetup& setup, float initProgress);
-  void OnLoadOutGameData(float initProgress);
-  void ReloadInGame();
+  void OnLoadOutGameData(float initProgress);  // switches to the restaurant, unless a scene is loading
+  void ReloadInGame();                         // saves everything and loads the whole game again, not only the battle
 
   // The id of the app store that has installed the game, such as "com.android.vending".
   std::string installer;
@@ -47,7 +48,7 @@ class GameManager : public SceneSingleton<GameManager> {
   template <class T>
   Future<T> RequestWithTimeout(const std::function<void(Future<T>)>& sendRequest, T defaultResult);
   Routine WaitForResponseOrSetDefault(std::function<bool()> hasResponse, std::function<void()> setDefaultResult);
-  void ClearGameManager();
+  void ClearGameManager();  // ends the tutorial, the screens, the popups and the sounds of the present scene
   void InitializeComplete();
   void SaveTimeAndClearBattle();
   void SaveAndClearRestaurant();

@@ -22,6 +22,7 @@ class Effect : public PoolItem {
   ::EffectType EffectType() const { return type_; }
   void Generate(::EffectType type);
   virtual void ReturnEffect();
+  // Returns the effect to its pool after this time, but doesn't postpone an earlier return.
   void DelayReturnEffect(float seconds);
 
   // From now on, the effect moves with `target`. When `target` is hidden or destroyed, the effect returns to the pool.

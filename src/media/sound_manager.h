@@ -38,6 +38,7 @@ class SoundManager : public SceneSingleton<SoundManager> {
   // ---- loading ----
   void LoadAudio(GameStep gameStep, std::function<void()> onLoaded);  // loads the scene's sounds, and starts its music
   void LoadCharacterSound(CharacterType characterType);               // for heroes outside the deck who join a battle
+  // Stops the scene's music and sounds. No new sound starts until LoadAudio is called.
   void Clear();
 
   // Plays a sound. If the sound is a melody that is still playing, the melody starts again.

@@ -61,6 +61,7 @@ class SpriteManager : public SceneSingleton<SpriteManager> {
   // Shows the profile frame `frameId` in the image. Hides the image if there is no such frame.
   static void GetProfileFrame(const std::string& frameId, Image& imageToChange);
   static Color GetProfileSpriteBGColor(const std::string& profileId);
+  // Shows the label in the style of this name effect. If there is no such effect, restores the label's normal style.
   static void GetNameEffect(const std::string& nameEffectId, Label& labelToChange);
 
   // ---- colors ----

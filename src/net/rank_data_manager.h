@@ -44,7 +44,7 @@ struct RiftRankState {
   // there is no such week.
   int prevWeekNo = 0, prevWeekRank = 0, prevWeekGrade = 0;
   BigInteger prevWeekScore;
-  int GetRemainTime() const;
+  int GetRemainTime() const;  // returns the seconds until endTime, which isn't always the end of the week
   // Whether the player can enter the rift. He can't enter it before he has claimed the rewards of the previous week.
   bool IsOpen() const { return weekState == RiftWeekState::Running && prevWeekNo < 1 && GetRemainTime() >= 1; }
 };
@@ -99,8 +99,11 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
 
   // ---- pages of leaderboards; each response is cached for a minute ----
   void RequestRiftGetRankListPage(int page, std::function<void(RankList)> onResponse);  // the first page is 0
+  // Requests the best `count` players, not the number of players.
   void RequestRiftGetRankListCount(int count, std::function<void(RankList)> onResponse);
+  // Requests a page of the leaderboard. If the player is on it, also saves his rank and the floors that he has cleared.
   void RequestGetRankListPage(RankType rankBoard, int page, std::function<void(RankList)> onResponse);
+  // Requests the best `count` players. If the player is one of them, also saves his rank and his cleared floors.
   void RequestGetRankListCount(RankType rankBoard, int count, std::function<void(RankList)> onResponse);
 
   // Uploads the player's public profile, at most once a minute. A second upload waits until the minute is over.

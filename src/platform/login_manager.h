@@ -66,7 +66,7 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
   void DeleteAccount(std::function<void(Outcome)> callback) { Start(Delete(), std::move(callback)); }
 
   // ---- the linked account ----
-  static bool GetAccountLink();
+  static bool GetAccountLink();  // returns whether an account is linked to the player
   // Returns a type such as "google" or "guest", or "" if the player hasn't chosen an account yet.
   static std::string GetAccountLinkType();
   static bool GetAccountLinkGuest() { return GetAccountLinkType() == guest; }

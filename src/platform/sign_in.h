@@ -60,6 +60,7 @@ class SignInService {
 class GooglePlayGame : public SceneSingleton<GooglePlayGame> {
  public:
   void Initialize() override { SignInService::SetUpSignInServices(); }
+  // Signs the player in to the games service of the device, without a dialog.
   void Login(std::function<void(bool isSignedIn)> callback);
   FakeRequest<bool> login;
 };

@@ -14,6 +14,7 @@ class CustomerController : public NPCController {
   void Clear() override;
   CustomerController* AsCustomer() override { return this; }
 
+  // Also starts what the guest does in this state, such as walking to a free table.
   void SetCustomerState(CustomerState state);
   // Called when the restaurant opens. The guest starts in `startState` instead of at the door.
   void SetPlace(CustomerState startState);

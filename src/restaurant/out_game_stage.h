@@ -21,6 +21,7 @@ class OutGameStage;
 class OutGameInteractController {
  public:
   void AddInteractObjects(const FacilityObject& facility);  // adds all spots of the facility
+  // Returns how many spots, for example seats, the built facilities of this type have.
   int GetInteractObjectCount(FacilityType type) const;
   int GetBlankInteractObjectCount(FacilityType type) const;                       // spots without a guest
   InteractObject* GetBlankInteractObject(FacilityType type, bool isStaff) const;  // a random free spot, or null
@@ -42,6 +43,7 @@ class OutGameFacilityController {
   void Clear();
   void UpgradeFacility(FacilityObject& facility);
   const std::vector<FacilityObject*>& FacilityObjects() const { return facilities_; }
+  // Returns all built facilities of this type.
   std::vector<FacilityObject*> GetOpenFacilityObject(FacilityType type) const;
   FacilityObject* GetFacilityObject(FacilityType type, int no) const;
 
@@ -71,8 +73,8 @@ class OutGameCustomerController {
  public:
   void Initialize(OutGameStage& stage);
   void Clear();
-  void GenerateCustomer();  // adds guests until there is one for each seat
-  void ReturnCustomer(CustomerController& customer);
+  void GenerateCustomer();                            // adds guests until there is one for each seat
+  void ReturnCustomer(CustomerController& customer);  // removes a guest who has left, and lets new guests come
   CustomerController* GetRandomCustomer() const;
   int CustomerCount() const { return int(customers_.size()); }
   const std::vector<CustomerController*>& Customers() const { return customers_; }

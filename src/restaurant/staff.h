@@ -32,7 +32,7 @@ class StaffController : public NPCController {
   void OnUpdate(float seconds) override;
 
  private:
-  void SetStaffState(StaffState state);
-  float remainingIdleSeconds_ = 0;  // until an idle cook walks to another spot
+  void SetStaffState(StaffState state);  // also starts what the cook does in this state, such as cooking a dish
+  float remainingIdleSeconds_ = 0;       // until an idle cook walks to another spot
   PlayingSound cookingSound_;
 };

@@ -95,6 +95,7 @@ class Table_Character : public Table<Table_Character> {
   // Returns the row with the costs of the upgrade from level `lv`. If `lv` is too high, returns the last row of the
   // table.
   const ::CharacterUpgradeData* GetCharacterUpgradeData(Tier heroTier, int lv) const;
+  // These two functions return a factor, such as 1.5, not a percentage.
   float GetCharacterUpgradeTotalDamageUp(Tier heroTier, int lv) const;
   float GetInfusionAddPower(Tier heroTier, int infusionLv) const;
   const ::CharacterInfusionData* GetCharacterInfusionData(Tier heroTier) const { return FindRow(infusions_, heroTier); }

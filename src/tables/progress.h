@@ -46,6 +46,7 @@ class Table_Achievement : public Table<Table_Achievement> {
   std::vector<UserEventType> GetAchievementCategoryList(QuestType questType, int no) const;
   const TableAchievementData* GetTableAchievementData(QuestType questType, int no, UserEventType category,
                                                       int step) const;
+  // These two functions return the number of steps, not of achievements.
   int GetAchievementCount(QuestType questType, int no) const;
   int GetAchievementCount(QuestType questType, int no, UserEventType category) const;
   const RowMap<int, TableChapterRewardData>* GetChapterAchievementReward(int chapter) const;

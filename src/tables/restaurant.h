@@ -76,6 +76,7 @@ class Table_Food : public Table<Table_Food> {
   // The results of these functions depend on the player's save: on the selected chapter, the talents and the relics.
   const std::vector<CurrencyType>& GetCookableFoodIDList() const;
   const std::vector<CurrencyType>& GetIngredientIDList() const;
+  // Returns whether the player knows the recipe of any dish. He may have no ingredients for it.
   bool IsOpenRestaurantFood() const;
   BigInteger GetFoodPriceData(CurrencyType foodID, int64_t portions = 1) const;  // in whole coins
 

@@ -145,7 +145,7 @@ struct TableGotchaCardCount_Special {
   int Normal_Min = 0, Normal_Max = 0, Rare_Min = 0, Rare_Max = 0, Epic_Min = 0, Epic_Max = 0, Legend_Min = 0,
       Legend_Max = 0;
   FIELDS(Level, Normal_Min, Normal_Max, Rare_Min, Rare_Max, Epic_Min, Epic_Max, Legend_Min, Legend_Max)
-  int GetCardCount(Tier tier) const;
+  int GetCardCount(Tier tier) const;  // returns a random number of cards for this tier
 };
 
 struct TableGotchaSpecialGold {

@@ -55,7 +55,7 @@ class MonsterBuffController : public UnitSubController {
   void ClearAllDebuff();
   void SetEnableDebuff(bool active) { enableDebuff_ = active; }
 
-  bool IsDebuff(DebuffType type) const;
+  bool IsDebuff(DebuffType type) const;  // returns whether the monster has a debuff of this type
   // Returns the sum of the values of all debuffs of this type. For MoveSpeedReduction_Percent, returns the largest one.
   float GetDebuffValue(DebuffType type) const;
   bool IsStopMove() const { return isMonsterStopped_; }

@@ -84,5 +84,6 @@ class BoxObject : public InGameDropObject {
   void Arrive() override;
 
  private:
+  // Only shows an effect, and removes no monsters. From now on, the player can collect the box.
   void ClearMonster();
 };

@@ -21,6 +21,7 @@ class HPController : public Component {
   FIELDS(flashAnimationTime, flashAnimationCurve)
 
  protected:
+  // Reduces the health if ActiveState is true. For the wall, the shield takes the damage first.
   virtual void OnDamage(float damage);
   virtual void Dead() { ActiveState = false; }
   virtual void SetFlash(float /*strength*/) {}

@@ -110,6 +110,7 @@ class MonsterStateController : public UnitStateController {
   void Generate() override;
   void Clear() override;
   void SetGameState(InGameState newState) override;
+  // Changing to Dead also makes the monster drop its items, and counts as a kill.
   void SetState(UnitState state, bool forced = false) override;
 
   // ---- visuals ----
@@ -137,9 +138,9 @@ class MonsterStateController : public UnitStateController {
 class MonsterAttackController : public UnitAttackController {
  public:
   void Clear() override;
-  void SetActiveAttackState();
-  bool ActiveAttack = false;  // whether the monster has reached the wall
-  bool IsPlayAttack = false;  // whether the attack's animation is playing
+  void SetActiveAttackState();  // lets the monster attack from now on, because it has reached the wall
+  bool ActiveAttack = false;    // whether the monster has reached the wall
+  bool IsPlayAttack = false;    // whether the attack's animation is playing
 
  protected:
   void OnUpdate(float seconds) override;

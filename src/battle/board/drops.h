@@ -23,9 +23,10 @@ class InGameDropItemController : public InGameStageObject {
   void GenerateIngredient(CurrencyType ingredient, int count, Vec2 position);
   void GenerateRecipe(CurrencyType recipe, Vec2 position);
   void GenerateCurrency(CurrencyType type, const BigInteger& value, Vec2 position);
-  void CollectIngredient();
-  void GrantAllDrops();  // grants all items on the field at once; their animations go on
+  void CollectIngredient();  // lets all drops fly to the player's portrait, also recipes and currency
+  void GrantAllDrops();      // grants all items on the field at once; their animations go on
 
+  // These three functions grant an item to the player. They do nothing if he already got it.
   void ArriveIngredient(IngredientObject& drop);
   void ArriveRecipe(RecipeObject& drop);
   void ArriveCurrency(CurrencyObject& drop);

@@ -15,7 +15,9 @@ class InGameExpController : public InGameStageObject {
 
   void GenerateExp(Vec2 position, float exp);  // drops an orb with this experience; does nothing if `exp` is 0
   void CountKill();
+  // Lets all orbs fly to the player's portrait. ArriveExp then adds their experience.
   void CollectExp();
+  // Adds the experience of this orb, unless the battle is over. This can raise the player's level in the battle.
   void ArriveExp(ExprienceObject& orb);
   void SetLv();  // reads how much experience the next level needs, and updates the display
   // If the player has enough experience, raises his level and lets him choose an offer.

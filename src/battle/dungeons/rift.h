@@ -26,6 +26,7 @@ class InGameStage_Dungeon_Rift : public InGameStage {
 
  private:
   void OnLevelCleared();
+  // Sends the unsent rift points to the leaderboard, and then opens the result page.
   void UpdateRiftPoint(bool isClear);
   InGameStageInfoData riftInfo_;  // the rift's row in Table_InGameStage, but with the duration of the random stage
 };

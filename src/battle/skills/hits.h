@@ -31,6 +31,7 @@ class SkillFunction_OnHit : public SkillFunction {
   float PenerateReduceRatio = 0;  // how much damage the projectile has lost with its previous hits, in percent
 
  protected:
+  // Adds the skill's debuff to the monster.
   virtual void OnHitDebuff(MonsterController& monster, int tickCount, float debuffStrength);
   void OnHitEffect(float damage, float maxHP, float maxScale, Vec2 position);
 

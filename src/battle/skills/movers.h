@@ -38,7 +38,9 @@ class SkillFunction_Move : public SkillFunction {
   TableColumnUse GetUseOfTableColumn(std::string_view) const override {
     return defaultSpeed > 0 ? TableColumnUse::MayBeEmpty : TableColumnUse::Needed;
   }
+  // Changes the direction of flight, but not the speed. Does nothing in some derived classes.
   virtual void SetVelocity(Vec2 direction);
+  // Changes the direction to this monster once. Only SkillFunction_Move_Trace follows the monster.
   virtual void SetTarget(MonsterController& monster);
 
  protected:

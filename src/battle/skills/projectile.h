@@ -80,6 +80,7 @@ class SkillFunction_Copy : public SkillFunction {
   }
   void SetDirection(Vec2 direction) override;  // calls SetDirection of all parts of the present phase
   void SetCopy(int no, SkillFunction_CopyExecute& spawner) { No = no, spawner_ = &spawner; }
+  // Ends the projectile. `endMode` says how it disappears.
   void CopyReturn(ProjectileEnd endMode = ProjectileEnd::Fades);
   bool HasEnded() const { return hasEnded_; }
   bool IsDisappearing() const { return isDisappearing_ && Owner().IsShown(); }

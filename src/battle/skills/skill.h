@@ -79,6 +79,7 @@ class SkillController : public PoolItem {
 
  private:
   friend class InGameSkillManager;
+  // Calculates TargetPosition from `origin` and the target. Without a target, the position can be random.
   void SetTargetPosition();
   SkillFunction_CopyExecute* spawner_ = nullptr;
   Vec2 initialScale_{1, 1};

@@ -13,6 +13,7 @@ class InGameTimeController : public InGameStageObject {
   void Clear() override;
   void SetGameState(InGameState newState) override;
 
+  // Only stops or restarts the time. To pause the battle, call InGameStage::SetGamePause.
   void SetPause(bool pause);
   void SetTimeScale();              // updates the speed of the game
   void ChangeTimeScale();           // switches to the next speed; called when the player taps the speed button

@@ -30,6 +30,7 @@ class TimeManager : public SceneSingleton<TimeManager> {
 
   WallClock clock = WallClock::makeClock();
 
+  // Returns the time of the game clock: seconds since the beginning of 2019, not since 1970.
   static int GetCurrentTime(bool isUtc);
   static int GetZoneOffset();  // the seconds by which local time is ahead of UTC
   static int GetCurrentDay(bool isUtc) { return GetCurrentTime(isUtc) / Day; }

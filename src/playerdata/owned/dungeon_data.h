@@ -22,13 +22,16 @@ struct UserInfinityData : SaveData {
 
   void SetInfinityTowerRank(int rank);
   void MarkFloorsAsOnServer();
+  // Stores the team that has cleared the highest floor so far.
   void SetClearCharacterList(const std::vector<CharacterType>& heroes);
 
-  bool IsExistNormalReward() const;
+  bool IsExistNormalReward() const;     // returns whether the player can claim the free reward of a cleared floor
   bool ReceiveNormalReward(int floor);  // only marks the reward as claimed; false if it was claimed before
   void ReceiveNormalReward();           // claims and grants the free rewards of all cleared floors
 
+  // Returns whether the tower pass has rewards that the player can claim, but hasn't claimed yet.
   bool IsExistReceivedPassReward() const;
+  // Returns whether the reward was claimed. Without the tower pass, always returns false.
   bool IsReceivedPassReward(int floor, int rewardNo) const;
   bool ReceivePassReward(int floor, int rewardNo);  // only marks the reward as claimed; false if it can't be claimed
   void ReceivePassRewardAll(std::function<void()> onConfirmed);  // claims and grants all pass rewards

@@ -32,11 +32,13 @@ struct UserHeroData : SaveData {
   int GetHeroCardLevel(CharacterType type) const;
   int GetHeroCardAwakeLevel(CharacterType type) const;
   int GetHeroInfusionLevel(CharacterType characterType) const;
+  // Returns the number of unused cards of this hero. Can be 0 even if the player owns the hero.
   int GetHeroCardCount(CharacterType type) const;
   bool IsFullyAwake(CharacterType type) const;
 
   // ---- cards ----
   void AddHero(CharacterType type, int cardCount);  // doesn't save the change: call AddHeroCard instead
+  // Also unlocks the hero if he is new. If the hero is fully awake, adds soul stones instead of cards.
   void AddHeroCard(CharacterType type, int cardCount);
   void RemoveHeroCard(CharacterType type, int cardCount);
 

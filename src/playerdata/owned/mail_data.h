@@ -47,9 +47,11 @@ struct UserMailData : SaveData {
   // Marks mails as claimed, and returns the newly claimed mails. The caller must grant their rewards.
   std::vector<MailRewardInfoData> MarkMailsAsClaimed(const std::vector<MailRewardInfoData>& mails);
   void AddReceivedRewardMailInfo(const MailRewardInfoData& mail);  // keeps a claimed mail for one more day
+  // Returns a claimed mail if the mailbox still shows it, otherwise null.
   const ReceivedServerRewardInfo* GetReceivedRewardMailInfo(MailRewardType type, int rewardIndex) const;
   // Marks a mail as claimed. Returns false if it was claimed before.
   bool AddReceivedRewardMail(MailRewardType type, int rewardIndex);
+  // Returns whether the player has claimed the mail, not whether it has arrived.
   bool IsReceivedMail(MailRewardType type, int rewardIndex) const;
   bool IsReceivedMail(const MailRewardInfoData& mail) const {
     return IsReceivedMail(mail.RewardType, mail.RewardIndex);

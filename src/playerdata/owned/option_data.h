@@ -15,6 +15,7 @@ struct UserOptionData : SaveData {
 
   // Switches notifications on or off. Shows a toast if the platform forbids notifications.
   void SetNoti(bool active);
+  // Stores whether the platform allows notifications. Doesn't ask for the permission.
   void SetNotiPermission(bool isAllowed);
   void SetHaptic(bool active);
   void SetSFX(bool active);

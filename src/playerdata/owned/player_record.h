@@ -56,9 +56,9 @@ class PlayerRecord {
   // ---- the player ----
   static const std::string& InstallVersion();
   static const std::string& InstallTime();
-  static int IsCheater();
+  static int IsCheater();  // returns 1 if the server has locked the player out of the game
   static void SetIsCheater(int isCheater);
-  static bool Review();
+  static bool Review();  // returns whether the game has asked the player for a rating
   static void SetReview(bool review);
   static bool AutoCollect();
   static void SetAutoCollect(bool autoCollect);
@@ -73,7 +73,7 @@ class PlayerRecord {
   static void SetProfileImageID(const std::string& id);
   static const std::string& ProfileFrameID();
   static void SetProfileFrameID(const std::string& id);
-  static const std::string& ProfileNameID();
+  static const std::string& ProfileNameID();  // returns the id of the style in which the player's name is shown
   static void SetProfileNameID(const std::string& id);
 
   // ---- levels: level-ups only happen in the restaurant, while no tutorial runs ----
@@ -92,6 +92,7 @@ class PlayerRecord {
   static void SetSelectedChapterNo(int chapter);
   static int SelectedStageNo();
   static void SetSelectedStageNo(int stage);
+  // Returns how often the player has started the first stage that he hasn't cleared yet.
   static int LastStagePlayCount();
   static void SetLastStagePlayCount(int count);
   static int HighestChapter();  // the highest chapter with a cleared stage
@@ -100,16 +101,18 @@ class PlayerRecord {
   static int HighestStageNo();  // the highest cleared stage of HighestChapter()
   // Sets both parameters to the highest cleared stage. Ignores chapters that this build doesn't support.
   static void GetLastClearStageNo(int& chapter, int& stageNo);
+  // Returns whether the player has cleared the previous stage. Stage 1 is always open, even in a locked chapter.
   static bool IsOpenStage(int chapter, int stage);
   static bool IsClearStage(int chapter, int stage);
   static void AddClearStage(int chapter, int stage);
-  static void AddNewOpenChapter(int chapter);
+  static void AddNewOpenChapter(int chapter);  // marks a chapter as new, but doesn't unlock it
   static bool IsNewOpenChapter(int chapter);
   static bool IsNewOpenChapter();
-  static void ClearNewOpenChapter();
+  static void ClearNewOpenChapter();  // marks all chapters as seen
 
   // ---- dungeons ----
   static int GetDungeonLv(StageType stageType);  // the level to play next
+  // Raises the level to play next. If the dungeon has no level yet, only sets it to 1.
   static void AddDungeonLv(StageType stageType, int clearedLevels);
   static void SetDungeonLv(StageType stageType, int level);
   // Returns how often the player can still enter this dungeon today by watching an advert.
@@ -117,8 +120,8 @@ class PlayerRecord {
   static void UseDungeonAdsCount(StageType stageType);
 
   // ---- times of the game clock in UTC, and days of the local calendar ----
-  static int CurrentDay();  // the day of the last daily reset
-  static int EnergyRefillTime();
+  static int CurrentDay();        // the day of the last daily reset
+  static int EnergyRefillTime();  // returns when the last refill has added energy, not when the next one comes
   static void SetEnergyRefillTime(int time);
   static int LastOfflineTime();  // when the player last left the game, in local time
   static void SetLastOfflineTime(int time);

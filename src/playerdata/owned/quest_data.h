@@ -35,6 +35,7 @@ struct UserAchievementData : SaveData {
   void Initialize();
   void AfterLoad();
 
+  // Returns the number of the step that the player can claim next. If he has claimed all, this step doesn't exist.
   int GetAchievementStep(QuestType achievementType, int achievementNo, UserEventType eventType);
   BigInteger GetAchievementCount(QuestType achievementType, int achievementNo, UserEventType eventType);
   // Returns the progress since the first step. GetAchievementCount only returns the progress of the current step.
@@ -53,6 +54,7 @@ struct UserAchievementData : SaveData {
 
   // ---- rewards for a chapter's progress ----
   bool IsReceivedChapterReward(int chapter, int step) const;
+  // Marks a reward as claimed, but doesn't grant it. Returns false if it was claimed before.
   bool AddReceivedChapterReward(int chapter, int step);
   void AddPendingChapterReward(int chapter, int step);
   bool IsPendingChapterReward(int chapter, int step) const;
@@ -67,13 +69,16 @@ struct UserDailyQuestData : SaveData {
   OrderedMap<int, ObscuredBigInteger> ProgressDictionary;
   FIELDS(Active, Day, IDList, QuestClearList, QuestClaimedList, RewardReceiveList, ProgressDictionary)
 
+  // Replaces all daily quests with these quests, and removes the player's quest points.
   void ResetDailyQuest(const std::vector<int>& idList);
   void AddDailyQuestProgress(int questID, const BigInteger& count);
   BigInteger GetDailyQuestProgress(int questID) const;
   bool IsClearDailyQuest(int questID) const;
   bool IsClaimedDailyQuestPoint(int questID) const;
+  // Marks a quest as claimed, but doesn't grant its points. Returns false if it was claimed before.
   bool AddClaimedDailyQuestPoint(int questID);
   bool IsReceiveDailyQuestReward(int pointCount) const;
+  // Marks a chest as claimed, but doesn't grant its rewards. Returns false if it was claimed before.
   bool AddReceiveDailyQuestReward(int neededPoints);
   // Whether the player can claim a completed quest.
   bool IsExistPendingReward() const { return QuestClaimedList.size() < QuestClearList.size(); }
@@ -86,8 +91,10 @@ struct UserAttendanceData : SaveData {
   PROPERTIES(CurrentAttendanceDay)
   int CurrentAttendanceDay() const;
 
+  // Does nothing after the last day. After each full week, does nothing until the player has claimed all rewards.
   void AddAttendanceDay();
   bool IsRewardAvailable() const;
+  // Marks a day's reward as claimed, but doesn't grant it. Returns false if it was claimed before.
   bool AddReceivedDay(int day);
   bool IsReceivedDay(int day) const;
 };

@@ -20,6 +20,7 @@ class RelicManager : public SceneSingleton<RelicManager> {
   void Load() override;
 
   static void RefreshRelicAbility();  // called by the player's data after each change of relics or decks
+  // Returns the total bonus of the equipped relics for exactly this ability, target and step.
   static float GetRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& targetName = "-1",
                                int skillStep = -1);
   // Returns the bonuses for the skills of this hero.

@@ -37,11 +37,14 @@ struct UserResourceData : SaveData {
   BigInteger GetRealCurrency(CurrencyType currencyType) const;                          // the sum of all three pools
   bool CheckCurrencyBalance(CurrencyType currencyType, const BigInteger& price) const;  // whether the player can pay
   bool IsObtainCurrency(CurrencyType currencyType) const;  // whether the player has ever had this currency
+  // Returns the currencies of the main pool, also those that are used up.
   std::vector<CurrencyType> GetCurrencyTypeList() const;
   BigInteger GetDelayedCurrency(CurrencyType currencyType) const;
   BigInteger GetInGameRewardCurrency(CurrencyType type) const;
 
   // ---- adding and spending ----
+
+  // Doesn't add rift points, profile frames and name effects, because other classes store them.
   void AddCurrency(CurrencyType currencyType, const BigInteger& amount);
   // Subtracts the price from the player's currency. If he has too little, opens a popup with an offer instead, and
   // returns false. `purchase` is called in both cases. `eventName` tells the logs what the player has bought.

@@ -37,6 +37,7 @@ struct UserRestaurantData : SaveData {
 
   // ---- facilities ----
   Facilities& GetOpenFacilityList(int restaurantNo);  // adds the restaurant if it is missing
+  // Stores the level of one facility.
   void AddOpenFacilityList(FacilityType facilityType, int facilityNo, int level);
   int GetOpenFacilityLevel(int chapterNo, FacilityType facilityType, int facilityNo) const;  // 0: not built
   int GetOpenFacilityLevel(FacilityType facilityType, int facilityNo) const;
@@ -52,6 +53,7 @@ struct UserRestaurantData : SaveData {
   void SetLastManageTime();       // sets the current time; called when the tables have the gold for all sales
   int GetOfflineSeconds() const;  // returns the seconds since LastManageTime
   bool IsRestaurantSpeedUp() const;
+  // Adds play time for LogRestaurantTime. Doesn't change the restaurant.
   void AddRestaurantTime(float seconds);
   void LogRestaurantTime();  // logs RestaurantTime, and resets it to 0
 

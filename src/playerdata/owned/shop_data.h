@@ -69,20 +69,28 @@ struct UserShopData : SaveData {
   // Grants the cards of an offer `cardCountMultiplier` times. Doesn't charge the player: `price` only counts towards
   // the pity reward.
   void SetHeroSpecialRecruitSelected(int offerNo, int cardCountMultiplier, const BigInteger& price);
+  // Adds 1 experience, which may raise the level. `price` counts towards the pity reward.
   void AddSpecialRecruitExp(const BigInteger& price);
+  // Counts the first recruit from each set of three heroes. A price in gold or gems rises with this count.
   void AddSpecialRecruitGoldCount();
   // Grants the pity reward. Returns false if the player hasn't spent enough tickets yet.
   bool UseSpecialRecruitPityCount(std::function<void()> onConfirmed);
 
   // ---- recruits by ticket ----
+
+  // These three functions count the recruits since the last reward of a good tier, not all recruits.
   int GetGotchaCount(CurrencyType type) const;
   void AddGotchaCount(CurrencyType type, int count);
   void ResetGotchaCount(CurrencyType type);
 
   // ---- offers that were shown ----
+
+  // Returns whether this dungeon's package was offered today, not whether its popup is open.
   bool IsOpenDungeonPackagePopup(StageType stageType) const;
+  // Remembers that this dungeon's package was offered today. Doesn't open the popup.
   void SetOpenDungeonPackagePopup(StageType stageType);
   void ResetDungeonPackagePopup();
+  // Counts a watched advert. After enough of them, the game offers to remove all adverts.
   void AddAdsCount();
   void ClearAdsCount();
   InAppProduct GetLastHeroGrowthShow() const;
@@ -97,6 +105,7 @@ struct UserShopData : SaveData {
   void BuyPackage(const std::string& shopID);    // only counts a purchase; doesn't charge the player or grant rewards
   int GetBuyPackageCount(const std::string& shopID) const;  // returns how often the player has bought the package
   void ResetBuyPackageCount(const std::string& shopID);
+  // Sets the count to the purchase limit, or to 0 if the package isn't refillable.
   void ResetRemainPackageCount(const std::string& shopID);
 
   // ---- products that were paid, but not delivered yet ----
@@ -106,6 +115,7 @@ struct UserShopData : SaveData {
   void AddInAppPurchase(InAppProduct inAppProduct, int count, bool addRefillCount);
   bool IsInAppPurchase(InAppProduct inAppProduct) const { return GetInAppPurchaseCount(inAppProduct) > 0; }
   int GetInAppPurchaseCount(InAppProduct inAppProduct) const;
+  // Removes purchases that wait for delivery. Doesn't deliver them. Returns false if there are none.
   bool UseInAppPurchaseCount(InAppProduct inAppProduct, int count);
   std::vector<InAppProduct> GetInAppPurchaseKeyList() const { return InAppPurchaseDictionary.Keys(); }
 
@@ -117,11 +127,12 @@ struct UserShopData : SaveData {
 
   // ---- daily shop: slots 1 to 6 ----
   void ResetDailyShopInfo();
-  void ResetDailyShopCount();
-  void AddData(int slotNo);  // rolls a new offer for this slot
+  void ResetDailyShopCount();  // restores how often the player can replace the daily offers
+  void AddData(int slotNo);    // rolls a new offer for this slot
+  // Returns the offer in this slot. If there is no valid offer, rolls a new one and saves it at once.
   const DailyShopData* GetDailyShopInfo(int slotNo);
-  bool SoldOutDailyShopItem(int slotNo);  // marks the offer as sold out; false if it was sold out before
-  void UseResetCount(bool isPaidByAdvert);
+  bool SoldOutDailyShopItem(int slotNo);    // marks the offer as sold out; false if it was sold out before
+  void UseResetCount(bool isPaidByAdvert);  // uses up one replacement of the daily offers, but doesn't replace them
 
   // ---- level pass: rewards 1 and 2 of each level ----
   bool AddLevelPassReceivedReward(int level, int rewardNo);  // marks a reward as claimed; false if it was claimed

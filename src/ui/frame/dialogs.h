@@ -30,6 +30,7 @@ class UIPopup_GeneralConfirm : public UIPopup<UIPopup_GeneralConfirm> {
 class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
  public:
   void OnEnter(std::string text, float anchorY = 0.68f);  // 0: lower edge of the screen, 1: upper edge
+  // Does nothing until the toast was visible for `minVisibleSeconds`.
   void Close() override;
   static void CloseIfShowing(std::string_view text);  // closes the toast only if it shows this text
   bool WasVisibleLongEnoughToRead() const { return visibleSeconds_ >= readTime; }

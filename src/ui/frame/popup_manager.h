@@ -14,6 +14,7 @@ class UIPopupManager : public UIRoot<UIPopupManager> {
 
   int OpenPopupCount() const { return int(openPopups_.size()); }
   void AddOpenPopup(IUIPopup& popup);  // adds the popup at the end of the list, or moves it there
+  // Removes the popup from the list of open popups, but doesn't close it.
   void RemoveOpenPopup(IUIPopup& popup);
   bool HasPopupOpenedSince(double realSeconds) const;  // ignores popups that have closed again
   void AllPopupClose();                                // closes all open popups without calling their Close()

@@ -41,7 +41,7 @@ class UIInGame_LeftTabController : public UIBattleController<UIInGame_LeftTabCon
 class UIInGame_RightTabController : public UIBattleController<UIInGame_RightTabController> {
  public:
   void OnEnter() override;
-  void Refresh();
+  void Refresh();  // also applies the player's auto-collect setting to the battle
 
  protected:
   void OnUpdate(float seconds) override;

@@ -35,8 +35,8 @@ class UIPopup_BoxReward_LuckyBox : public UIPopup<UIPopup_BoxReward_LuckyBox> {
  public:
   void Initialize() override;
   void OnEnter();
-  void Close() override;  // also opens the popup with the prizes
-  void Destroy() override;
+  void Close() override;    // also opens the popup with the prizes
+  void Destroy() override;  // grants the won heroes and skills, unless the popup with the prizes is open
 
   // In the jackpot animation, the seconds until the light moves to the next cell. They depend on the animation's
   // progress, from 0 to 1.

@@ -31,7 +31,7 @@ class UIPopup_SkillSelect : public UIPopup<UIPopup_SkillSelect> {
   void Initialize() override;
   void OnEnter();
   void OnExit() override;
-  void Destroy() override;
+  void Destroy() override;  // gives the player the hero, skill or gold on the chosen card
 
  private:
   // Shows the cards with an animation. The player can tap a card only after the animation.
@@ -42,6 +42,7 @@ class UIPopup_SkillSelect : public UIPopup<UIPopup_SkillSelect> {
   void RerollAndShowOffers();
   void FlyCardToBoard();  // to the new hero on the board; cards with a skill or gold fly to the center of the board
   void OnClick_Select(int cardIndex);
+  // Replaces the three cards. The player may have to watch an advert first.
   void OnClick_Retry();
   WIDGET(Object, go_Choice)  // everything except the dark background
   WIDGET(Label, subtitle)

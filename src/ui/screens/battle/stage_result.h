@@ -30,6 +30,7 @@ class UIPopup_StageResult : public IUIPopup {
   void ShowDeckHeroes();
   bool ShowRewardsAndCheckDoubling();  // shows the rewards, and returns whether any of them can be doubled
   void StartGetItemTween();
+  // Doubles the ingredients and hero stones of the battle. The player may have to watch an advert first.
   void OnClick_IngredientX2();
   void OnClick_Confirm();
   void OnClick_SkipDelays();

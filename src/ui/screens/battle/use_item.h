@@ -12,6 +12,7 @@ class UIPopup_UseItem : public UIPausingPopup {
 
  private:
   void OnClick_Use();
+  // Shows how many of the item the player has. If he has any, closes the shop for items.
   void SetItemCount();
   void ShowWallRepair(float repairedPercent);  // shows the health of the wall before and after the use of the item
   WIDGETS(Image, img_Icons)

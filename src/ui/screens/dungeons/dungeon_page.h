@@ -29,7 +29,7 @@ class UIOutGame_MenuPage_Dungeon_Item : public UIPart {
   FIELDS(DungeonType, OpenOrder)
 
  protected:
-  void OnClick_Enter();
+  void OnClick_Enter();  // opens the popup of the dungeon, unless a tutorial or another popup opens first
   virtual bool CanEnterNow() const;
   WIDGET(Object, go_Unlock)
   WIDGET(Object, go_Lock)

@@ -28,6 +28,7 @@ class UIPopup_Dungeon_HeroStone_Info : public UIPopup<UIPopup_Dungeon_HeroStone_
   void OnEnter() { SetStone(); }
 
  private:
+  // Only shows which stone the mine contains now. Doesn't change the stone.
   void SetStone();
   void OnClick_Info(int stoneIndex);
   void OnClickUserCurrencyBtn();  // buys the next stone

@@ -25,6 +25,7 @@ class UIPopup_InfinityTower : public UIPopup<UIPopup_InfinityTower> {
  public:
   void Initialize() override;
   void OnEnter();
+  // Does nothing while the team is walking into the tower.
   void Close() override;
   bool IsEntryAnimationPlaying() const { return isEntryAnimationPlaying_; }  // the team is walking into the tower
   Object& Button_Enter_Currency() const { return *m_go_Enter_Currency; }
@@ -34,9 +35,11 @@ class UIPopup_InfinityTower : public UIPopup<UIPopup_InfinityTower> {
   void RefreshDeck();
   void RefreshRank();
   void RefreshPassNoti();
+  // Plays the entry animation if the player can enter. Then EnterDungeon starts the battle.
   void StartDungeon(const BattleEntry& entry);
   void EnterDungeon();
   void OnClick_Ticket();
+  // Enters the next floor. This costs energy, except in the tutorial.
   void OnClick_Currency();
   void OnClick_Info();
   void OnClick_Pass();

@@ -23,7 +23,7 @@ class UIRankRow : public UIPart {
  private:
   void ShowUserProfile(const UserRankInfo& entry);
   void OnClick_ShowUserInfo();
-  void OnClick_Reward();
+  void OnClick_Reward();  // shows the rewards for this rank, but doesn't claim them
   WIDGET(Object, go_User)
   WIDGET(Object, go_Empty)
   WIDGETS(Label, txt_Rank)

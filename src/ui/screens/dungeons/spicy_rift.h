@@ -42,7 +42,7 @@ class UIPopup_SpicyRift : public UIPopup<UIPopup_SpicyRift> {
  private:
   void RefreshMyInfos();
   void RefreshStoneList();
-  void RefreshRankerInfo();
+  void RefreshRankerInfo();  // sends the player's unsent points to the leaderboard, and loads the best players
   Routine LoadRankers();
   void SelectStone(int stoneLevel);
   void ShowStoneRewards();

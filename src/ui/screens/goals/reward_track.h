@@ -17,6 +17,7 @@ class UIPassReward : public UICurrency {
   FIELDS(rewardNo, isBM)
 
  private:
+  // Claims all available pass rewards if this is one of them. Otherwise explains the reward.
   void OnClick_Currency() override;
   WIDGET(Object, go_Dim)
   WIDGET(Object, go_Check)

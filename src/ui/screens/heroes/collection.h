@@ -14,6 +14,7 @@ class UIOutGame_MenuPage_Collection : public UIOutGame_MenuPage<UIOutGame_MenuPa
   void Initialize() override;
   void OnEnter() override { pageController->OnEnter(); }
   void OnExit() override { pageController->OnExit(); }
+  // Shows the page if `focusedMenu` is its menu. Otherwise hides it, and removes the badges of new heroes and relics.
   void SetPage(::MenuType focusedMenu) override;
   void RefreshAll();  // shows the current deck, its name and ratings, and the chosen list
 
@@ -24,8 +25,8 @@ class UIOutGame_MenuPage_Collection : public UIOutGame_MenuPage<UIOutGame_MenuPa
 
  private:
   void RefreshRating();
-  void RefreshHero();
-  void RefreshRelic();
+  void RefreshHero();   // updates the heroes of the current deck, not the list of all heroes
+  void RefreshRelic();  // updates the relic slots of the current deck, not the list of all relics
   void OnClick_Slot(UIItem_Slot& slot);
   void OnClick_Rating(bool isPartyRating);
   void OnClick_DeckNameEdit() { UIPopup_DeckNameChange::Open(); }

@@ -33,7 +33,7 @@ class UIItem_Talent_RewardItem : public UIPart {
   int Step = 0;                                   // the number of the chest, from 1
 
  private:
-  void OnClick_Chest();
+  void OnClick_Chest();  // shows the rewards in the chest, but doesn't open it
   WIDGET(Object, go_Complete)
   WIDGET(Object, go_RewardBox)
   WIDGETS(Label, txt_StepNo)

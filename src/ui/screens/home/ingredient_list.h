@@ -30,6 +30,7 @@ class UIItem_Main_IngredientList : public UIPart {
   void SetCanvasOrder(int canvasOrder);
 
  private:
+  // Shows the total number of ingredients. When it falls to 0, a tutorial or an offer may open.
   void RefreshAllIngredient();
   void SetActiveBubble();  // opens or closes the bubble
   void OnClick_Prev() { ChangeChapter(-1); }

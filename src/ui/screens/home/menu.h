@@ -32,7 +32,7 @@ class UIOutGame_MenuButton : public UIPart {
   void OnEnter();
   void OnExit() { activeSubscriptions_.clear(); }
   void OnFocus(bool skipAnimation);
-  void OnRelease();
+  void OnRelease();  // shows the button as not selected, because another page is open
   void RefreshNoti();
   void RefreshLock();
 
@@ -56,6 +56,7 @@ class UIOutGame_NavigatorController : public UIController<UIOutGame_NavigatorCon
   void Initialize() override;
   void OnEnter() override;
   void OnExit() override;
+  // Opens a page of the menu. A tutorial or an offer may open too.
   void OnFocusMenu(MenuType menuType, bool skipAnimation = false);
   MenuType CurrentMenuType() const { return currentMenuType_; }
   UIOutGame_MenuButton* GetMenuButton(MenuType menuType) const;  // null for Rift, which has no page

@@ -56,6 +56,7 @@ class UIPopup_Profile_Other : public UIPopup<UIPopup_Profile_Other, UIPopup_Prof
   void OnEnter(std::optional<UserProfile> profile = {});
 
  private:
+  // Shows the heroes and relics in the profile. An empty hero slot shows a default hero.
   void SetOtherHero();
   WIDGET(Label, txt_PartyPower)
   WIDGET(Label, txt_TotalPower)

@@ -31,6 +31,7 @@ class UIPopup_Setting : public UIPopup<UIPopup_Setting> {
   void OnSaveLoad();
   void OnAccountInfo();
   void OnClick_Privacy();
+  // Opens a mail to the support team. If there is a save server, uploads the save to it.
   void OnClick_Support();
   WIDGETS(UISettingRow, settings)
   WIDGET(Label, textVersion)

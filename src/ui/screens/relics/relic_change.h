@@ -25,6 +25,7 @@ class UIPopup_RelicChange : public UIPopup<UIPopup_RelicChange> {
   void OnEnter(int relicKey);
 
  private:
+  // Shows the relic slots of the deck, and marks those that can take `relic`.
   void SetDeckSlot(const UserRelicInfo& relic);
   void OnClick_Slot(int tappedSlotNo);
   bool CanPutRelicInSlot(int slotNo, const UserRelicInfo& relic) const;

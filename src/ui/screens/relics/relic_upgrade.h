@@ -32,7 +32,7 @@ class UIPopup_RelicInfo_Upgrade : public UIPopup<UIPopup_RelicInfo_Upgrade> {
   void OnClick_Upgrade();
   void OnClick_Autoselect();
   void OnClick_Deselect();
-  void OnClick_SelectTier(int tier);
+  void OnClick_SelectTier(int tier);  // shows the relics of a tier in the list, or hides and deselects them
 
   WIDGET(UIRelicHeader, RelicHeader)
   WIDGET(UIValueChange, Level)

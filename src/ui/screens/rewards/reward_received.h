@@ -35,6 +35,7 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
   };
   void Show();
   void OnClick_Confirm() { Close(); }
+  // Doubles only the ingredients and hero stones. The player may have to watch an advert first.
   void OnClick_DoubleReward();
   // The first tap shows all rewards at once. The second tap closes the popup, unless the rewards can be doubled.
   void OnClick_SkipDelays();

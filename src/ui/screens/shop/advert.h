@@ -13,7 +13,7 @@ class UIPopup_Advert : public UIPopup<UIPopup_Advert> {
  public:
   // `isRewardEarned` is false if the player has left before the end of the video.
   void OnEnter(float seconds, std::function<void(bool isRewardEarned)> onClosed);
-  void Close() override;
+  void Close() override;  // asks first whether the player wants to leave, so the popup may stay open
   void OnExit() override;
   void Destroy() override;
 

@@ -13,7 +13,7 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
   void Initialize() override;
   void OnEnter();
   void Destroy() override;
-  void Close() override;
+  void Close() override;  // does nothing while an animation is playing
 
   // Tutorials highlight these widgets.
   Object& ButtonRecruit() const { return *go_ButtonRecruit; }
@@ -39,10 +39,12 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
   Routine PlaySpotlight(SpecialRecruitResult recruitResult);
   Routine PlayRerollAnimation();
   void OnClick_Recruit();
+  // Replaces the three heroes. The player may have to pay for this.
   void OnClick_Retry();
   void OnClick_Multiply(int multiplier);
+  // Claims the pity reward. If the player hasn't spent enough tickets yet, explains the reward.
   void OnClick_Pity();
-  void OnClick_LevelInfo();
+  void OnClick_LevelInfo();  // shows the chances with which heroes are offered
   void OnClick_Slot(int heroNumber) { slots[size_t(heroNumber - 1)].OnClick_Slot(); }
   void OnClick_Skip() { isSkipped_ = true; }
   void OnClick_ContinueGotcha() { isTapped_ = true; }

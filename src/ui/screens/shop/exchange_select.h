@@ -35,7 +35,7 @@ class UIPopup_ExchangeSelect : public UIPopup<UIPopup_ExchangeSelect> {
 
  private:
   void ListSelectableItems();
-  void SetExchangeCount();
+  void SetExchangeCount();  // limits the number of exchanges to what the player can pay for, and shows it
   void OnClick_Prev();
   void OnClick_Next();
   void OnClick_Exchange();

@@ -30,12 +30,13 @@ class UIPopup_ExchangeShop : public UIPopup<UIPopup_ExchangeShop> {
   void Initialize() override;
   void OnEnter();
   void OnExit() override;
-  void Close() override;  // does nothing while an exchange is animated
-  void SetPage(int page);
+  void Close() override;   // does nothing while an exchange is animated
+  void SetPage(int page);  // does nothing while an exchange is animated
 
  private:
   void RefreshPage();
   void OnClick_Exchange(int exchangeNo);
+  // These two functions change the number of exchanges by one, not the page.
   void OnClick_Prev();
   void OnClick_Next();
   void StartExchange(int exchangeNo, int count, CharacterType selectedHero);

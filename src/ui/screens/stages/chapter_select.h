@@ -41,7 +41,7 @@ class UIPopup_ChapterSelect_Info : public UIPart {
 
  private:
   void OnClick_ChapterAchievement();
-  void OnClick_Enter();
+  void OnClick_Enter();  // changes to this chapter, and loads its restaurant
   WIDGET(Label, txt_Title)
   WIDGET(Label, txt_Progress)
   WIDGET(GaugeFillAnimation, gauge)

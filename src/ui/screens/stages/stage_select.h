@@ -26,7 +26,7 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   void Initialize() override;
   void OnEnter();
 
-  void MoveToStage(int stageNo);
+  void MoveToStage(int stageNo);  // scrolls to a stage and selects it, but doesn't start it
   int CurrentSelectChapter = 1;
   int CurrentSelectStage() const;  // 0 while the list is moving
   void RefreshEnergy();
@@ -45,6 +45,7 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   void ShowMarkersForClaimableChests();
   // Moves to the nearest stage with a chest to claim. `direction` is -1 for left and 1 for right.
   void MoveToNearestStageWithChest(int direction);
+  // These two functions call MoveToNearestStageWithChest.
   void OnClick_Prev();
   void OnClick_Next();
   void OnClick_Start();
