@@ -16,8 +16,8 @@ struct BattlePlayer {
   BotSkill bot = BotSkill::Sensible;
   bool areTutorialsDone = true;
   std::vector<int> awakenings;  // of the heroes in the deck, in the same order; 0 for heroes without an entry
-  std::vector<CharacterType>
-      supportingHeroes;  // other heroes that the player owns: they increase the attack power of the deck
+  // Other heroes that the player owns. They increase the attack power of the deck.
+  std::vector<CharacterType> supportingHeroes;
   int supportingHeroLevel = 1;
 };
 

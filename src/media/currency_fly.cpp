@@ -83,7 +83,7 @@ void Effect_Resource_SpreadFly::OnUpdate(float seconds) {
 }
 
 void Effect_Resource_SpreadFly::UpdateExitAnimation(float seconds) {
-  const bool isDisplayHidden = currencyDisplay_ && !currencyDisplay_->IsVisible();
+  const bool isDisplayHidden = currencyDisplay_ && !currencyDisplay_->IsCenterVisible();
   if (isDisplayHidden) currencyDisplay_ = nullptr, phaseSeconds_ = 0;
   const bool shrinksInPlace = !currencyDisplay_;
   if (shrinksInPlace) return Effect_Resource_Spread::UpdateExitAnimation(seconds);

@@ -77,6 +77,6 @@ struct ServersInMemory {
   std::function<Fault(const std::string& name)> getFault;  // returns the fault of each request, by its name
   float responseSeconds = 0;                               // the time until each response arrives
   std::vector<std::string> requestNames;                   // the names of all requests
-  std::vector<std::function<void()>>
-      delayedCalls;  // delayed requests and responses: call these functions to let them arrive
+  // Delayed requests and responses. Call these functions to let them arrive.
+  std::vector<std::function<void()>> delayedCalls;
 };

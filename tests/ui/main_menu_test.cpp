@@ -101,7 +101,7 @@ TEST(ClosingAnimation, LooksLikeTheClosedPopup) {
 TEST_F(MainMenu, RewardsFlyToVisibleWidgets) {
   using enum CurrencyType;
   const auto isTargetVisible = [](CurrencyType type) {
-    return Box::Find(*GameCallbacks::Get().GetCurrencyTarget(type))->IsVisible();
+    return Box::Find(*GameCallbacks::Get().GetCurrencyTarget(type))->IsCenterVisible();
   };
   const struct {
     MenuType page;

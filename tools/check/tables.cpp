@@ -167,7 +167,7 @@ void TableCheck::CheckAmounts(const DataNode& row) const {
     const auto currency = Parse<CurrencyType>(member.text);
     const bool isFood = member.key == "FoodID";
     if (currency && !isFood && UserResourceManager::IsGrantableCurrency(*currency) &&
-        !UIItem_RewardGrid::HasCell(*currency))
+        !UIItem_RewardGrid::CanShow(*currency))
       row.ReportError(
           fmt::format("{} has no cell in UIItem_RewardGrid, so players wouldn't see this reward", member.text));
     if (member.key == "PriceType" && currency && !IsMoney(*currency))

@@ -90,7 +90,7 @@ void SkillController::Clear() {
 
 void SkillController::Return() {
   if (State == SkillState::Play) Clear();
-  if (!spawner_ || !spawner_->IsVisible()) InGameSkillManager::Instance()->Return(*this);
+  if (!spawner_ || !spawner_->HasDisappearingProjectile()) InGameSkillManager::Instance()->Return(*this);
 }
 
 void SkillController::Dismiss() {

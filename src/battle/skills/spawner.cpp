@@ -193,7 +193,7 @@ void SkillFunction_CopyExecute::Clear() {
   }
 }
 
-bool SkillFunction_CopyExecute::IsVisible() const {
+bool SkillFunction_CopyExecute::HasDisappearingProjectile() const {
   return std::ranges::any_of(
       projectiles_, [](const SkillFunction_Copy* launchedProjectile) { return launchedProjectile->IsDisappearing(); });
 }

@@ -62,7 +62,7 @@ class SkillFunction_CopyExecute : public SkillFunction {
   void OnEnded() override;  // ends all projectiles
   void Clear() override;
   void OnProjectileEnded();
-  bool IsVisible() const;  // returns whether any projectile has ended, but is still visible
+  bool HasDisappearingProjectile() const;
 
  protected:
   void OnUpdate(float seconds) override;

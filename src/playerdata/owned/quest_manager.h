@@ -30,6 +30,6 @@ class QuestManager : public SceneSingleton<QuestManager> {
 
  private:
   OrderedMap<UserEventType, std::vector<int>> questIDsByEventType_;  // the daily quests that count each event
-  std::vector<UserEventType>
-      chapterAchievementEventTypes_;  // the events that count for achievements of the selected chapter
+  // The events that count for achievements of the selected chapter.
+  std::vector<UserEventType> chapterAchievementEventTypes_;
 };

@@ -98,8 +98,8 @@ class Input {
     PointerEvent downEvent, lastEvent;
     Handle<TouchTarget> capturedBy;
     Vec2 pressedPoint;  // the pressed point of capturedBy, in the widget's own units
-    std::vector<Handle<TouchTarget>>
-        refusingTargets;        // targets in front of capturedBy that haven't captured the finger
+    // The targets in front of capturedBy that haven't captured the finger.
+    std::vector<Handle<TouchTarget>> refusingTargets;
     Handle<TouchTarget> focus;  // the target that had the focus when the finger went down
     bool isCaptured = false;
     bool isCapturedByWorld = false;

@@ -148,7 +148,7 @@ class WidgetTree {
   }
 };
 
-bool Box::IsVisible() const {
+bool Box::IsCenterVisible() const {
   constexpr float minVisibility = 0.25f, fullOpacity = 1;
   const Canvas* ownCanvas = Owner().IsShown() ? GetCanvas() : nullptr;
   const Vec2 center = ownCanvas ? CanvasArea().Center() : Vec2(), upperRightOfScreen = Canvas::Size() / 2;

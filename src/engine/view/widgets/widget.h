@@ -77,7 +77,7 @@ class Box final : public Component {
   class Canvas* GetCanvas() const;
   bool IsDrawnInFrontOf(const Box& other) const;
   // Whether the player can see the widget's centre: directly, or through a transparent picture in front of the widget.
-  bool IsVisible() const;
+  bool IsCenterVisible() const;
   static Box* Find(const Object& object);  // returns null if the object has no Box
   static Box& GetOrAdd(Object& object);    // adds a Box that fills the parent if there is none
 

@@ -91,7 +91,7 @@ RewardLists ReplaceFullyAwakeHeroesWithSoulStones(RewardLists rewards) {
 }
 }  // namespace
 
-bool UIItem_RewardGrid::HasCell(CurrencyType type) {
+bool UIItem_RewardGrid::CanShow(CurrencyType type) {
   const auto& order = CellOrder::displayOrder;
   return Function::IsIngredient(type) || std::ranges::find(order, type) != std::end(order);
 }

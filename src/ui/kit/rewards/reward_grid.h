@@ -32,8 +32,8 @@ class UIItem_RewardGrid : public UIPart {
   void AddCurrency(CurrencyType type, BigInteger value) { rewards_[type].push_back(std::move(value)); }
   void AddCurrency(CurrencyType type, const std::vector<BigInteger>& amountsOrLevels);
   void AddDictionary(const RewardLists& rewards);
-  static bool HasCell(CurrencyType type);  // whether the grid can show this currency
-  float Show();                            // makes the cells, and returns the seconds until the last cell appears
+  static bool CanShow(CurrencyType type);
+  float Show();  // makes the cells, and returns the seconds until the last cell appears
 
   void OnReward();                   // gives the rewards to the player, but the shown currencies don't rise yet
   void OnRewardEffect();             // lets the icons of the rewards fly to the shown currencies, which then rise

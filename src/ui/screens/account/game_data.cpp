@@ -49,8 +49,8 @@ Routine UIPopup_GameData::Save() {
   const bool areAccountsAvailable = PlatformLoginManager::AreAccountsAvailable();
   if (areAccountsAvailable && !Network::RequireConnection()) co_return;
   UIPopup_NormalLoading::Open();
-  Future<SaveConflictResult>
-      conflictResult;  // if another device has a newer save, the player must first choose one of the saves
+  // If another device has a newer save, the player must first choose one of the saves.
+  Future<SaveConflictResult> conflictResult;
   PlatformLoginManager::Instance()->CheckDevice(conflictResult);
   if (co_await conflictResult == SaveConflictResult::OtherSaveLoaded) {
     SceneChanger::Get().ReloadGame();

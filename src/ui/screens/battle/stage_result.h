@@ -57,8 +57,8 @@ class UIPopup_StageClear : public UIPopup<UIPopup_StageClear, UIPopup_StageResul
 class UIPopup_StageFail : public UIPopup<UIPopup_StageFail, UIPopup_StageResult> {
  public:
   void OnEnter(float secondsUntilResult = 0);
-  OrderedMap<std::string, float>
-      xPositionsInDungeon;  // x positions of widgets beside the larger pictures of a resource dungeon
+  // The x positions of widgets beside the larger pictures of a resource dungeon.
+  OrderedMap<std::string, float> xPositionsInDungeon;
   FIELDS_AFTER(UIPopup_StageResult, xPositionsInDungeon)
 
  private:

@@ -23,7 +23,7 @@ void UIPopup_HeroChange::OnEnter(CharacterType newHero) {
     deckSlots[i].Initialize(
         heroInDeck,
         {.ActiveNoti = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true, .ActiveAwake = true},
-        [this](UIItem_Slot& tappedSlot) { PutNewHeroInSlot(tappedSlot); });
+        [this](UIItem_Slot& tappedSlot) { PutNewHeroInSlotAndClose(tappedSlot); });
     txt_DeckSlotPowerRatings[i].SetText(GetRatingText(heroInDeck));
   }
   newHero_ = newHero;
@@ -34,7 +34,7 @@ void UIPopup_HeroChange::OnEnter(CharacterType newHero) {
   txt_ChangeSlotPowerRating->SetText(GetRatingText(newHero));
 }
 
-void UIPopup_HeroChange::PutNewHeroInSlot(const UIItem_Slot& deckSlot) {
+void UIPopup_HeroChange::PutNewHeroInSlotAndClose(const UIItem_Slot& deckSlot) {
   UserHeroData& heroes = UserDataManager::UserHeroData;
   for (size_t i = 0; i < deckSlots.size(); ++i)
     if (&deckSlots[i] == &deckSlot) heroes.SwapDeck(heroes.CurrentDeckNo, int(i) + 1, newHero_);

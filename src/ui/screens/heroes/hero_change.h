@@ -13,7 +13,7 @@ class UIPopup_HeroChange : public UIPopup<UIPopup_HeroChange> {
   Button& CloseButton() const { return *btn_Close; }  // tutorials disable the button until a hero is selected
 
  private:
-  void PutNewHeroInSlot(const UIItem_Slot& deckSlot);
+  void PutNewHeroInSlotAndClose(const UIItem_Slot& deckSlot);
   WIDGETS(UIItem_Slot_Hero, deckSlots)
   WIDGETS(Label, txt_DeckSlotPowerRatings)
   WIDGET(FigureImage, changeSlot)
