@@ -629,6 +629,24 @@ TEST_F(Skills, EachHoveringShotPicksItsOwnTarget) {
   }
 }
 
+// The second hit must not begin while the first one is still reported.
+TEST_F(Skills, PhaseCanRestartItselfWhenItHits) {
+  const SkillData row{.Value01 = 100, .Value02 = 1};
+  MonsterController &first = SpawnTarget({0, 1}), &second = SpawnTarget({0, 3});
+  world.PlayFor(0.05);
+  SkillController* skill = Cast(AddTemplate(R"("SkillController": {}, "SkillFunction_CopyExecute": {})", R"(
+      "SkillFunction_Copy": {"firstPhase": "Strike", "rules": [
+        {"event": "EnemyEnters", "sourcePhase": "Strike", "action": "Hit", "actionObject": "Strike"},
+        {"event": "EnemyEnters", "sourcePhase": "Strike", "action": "Show", "actionObject": "Strike"}]},
+      "children": [{"name": "Strike", "active": false, "SkillFunction_OnHit": {},
+        "SkillFunction_CastCollider": {"hitsAllMonsters": true, "delayTime": 0.2}}])"),
+                                &row, &first);
+  world.PlayFor(0.5);
+  EXPECT_FLOAT_EQ(GetDamage(first), 200);
+  EXPECT_FLOAT_EQ(GetDamage(second), 200);
+  skill->Return();
+}
+
 TEST_F(Skills, FlowerHitsTheFirstMonsterThatTouchesIt) {
   const SkillData row{.Value01 = 100, .Value02 = 1, .Value04 = 0.1f};
   MonsterController &first = SpawnTarget({0, 1}, false, 0.5f), &second = SpawnTarget({0, 1.4f}, false, 0.5f);

@@ -53,11 +53,14 @@ Routine SkillFunction_CastCollider::HitAfterDelay() {
 }
 
 void SkillFunction_CastCollider::FinishPendingHit() {
-  if (!pendingHit_.IsRunning()) return;
+  // An event can restart this part. The new hit must wait until all monsters of the present hit are reported.
+  if (isHitting_ || !pendingHit_.IsRunning()) return;
   pendingHit_.Stop();
   FindMonsterColliders();
+  isHitting_ = true;
   for (size_t i = 0; i < monsterColliders_.size() && IsPlaying(); ++i)
     if (monsterColliders_[i]) ReportEvent(SkillEvent::EnemyEnters, monsterColliders_[i].Get());
+  isHitting_ = false;
 }
 
 void SkillFunction_CastCollider::FindMonsterColliders() {

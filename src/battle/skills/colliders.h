@@ -38,6 +38,7 @@ class SkillFunction_CastCollider : public SkillFunction {
   Routine HitAfterDelay();
   void FindMonsterColliders();
   RoutineHandle pendingHit_;
+  bool isHitting_ = false;
   std::vector<Collider*> overlappingColliders_;
   std::vector<Handle<Collider>> monsterColliders_;
 };
