@@ -23,10 +23,10 @@
 // callback is then never called, and a routine that waits for the result never continues. To find such paths, use
 // `clang++ @compile_flags.txt -fsyntax-only FILE`.
 //
-// Start runs the routine until its first co_await. After that, references and views in the routine's parameters may be
-// invalid. So pass texts and lists by value, and objects as a Handle. The compiler refuses all references and views,
-// except references to objects and components. A lambda can't be a routine, because its captures are destroyed before
-// the routine ends.
+// Start runs the routine until its first co_await. After that, references, pointers and views in the routine's
+// parameters may be invalid. So pass texts and lists by value, and objects as a Handle. The compiler refuses all
+// references, pointers and views, except references and pointers to objects and components, and pointers to functions.
+// A lambda can't be a routine, because its captures are destroyed before the routine ends.
 //
 // The compiler g++ 12 translates some code in routines incorrectly:
 // - If a routine is stopped while it waits, some copies in the expression with co_await are destroyed twice. So lambdas
@@ -157,11 +157,13 @@ class RoutineHandle {
 
 // ---- parameters of routines ----
 
-// Whether a routine can use a parameter of this type after its first co_await. References to objects and components are
-// allowed, because `this` is such a reference, too.
+// Whether a routine can use a parameter of this type after its first co_await. References and pointers to objects and
+// components are allowed, because `this` is passed in the same way.
 template <class T>
 constexpr bool isValidAfterWait =
     !std::is_reference_v<T> || std::is_convertible_v<std::remove_reference_t<T>*, const HandleTarget*>;
+template <class T>
+constexpr bool isValidAfterWait<T*> = std::is_convertible_v<T*, const HandleTarget*> || std::is_function_v<T>;
 template <>
 inline constexpr bool isValidAfterWait<std::string_view> = false;
 template <class T, size_t size>
@@ -170,10 +172,11 @@ constexpr bool isValidAfterWait<std::span<T, size>> = false;
 template <class AnyRoutine, class... Parameters>
 requires std::is_base_of_v<RoutinePromise, typename AnyRoutine::promise_type>
 struct std::coroutine_traits<AnyRoutine, Parameters...> {
-  static_assert((isValidAfterWait<Parameters> && ...),
-                "A parameter of this routine may be invalid after the first co_await. Pass texts and lists by value, "
-                "and objects as a Handle. A lambda can't be a routine, nor can a member function of a class that is no "
-                "component: write a static function instead");
+  static_assert(
+      (isValidAfterWait<Parameters> && ...),
+      "A parameter of this routine may be invalid after the first co_await. Pass texts and lists by value, and "
+      "objects as a Handle, instead of references, pointers or views. A lambda can't be a routine, nor can a "
+      "member function of a class that is no component: write a static function instead");
   using promise_type = typename AnyRoutine::promise_type;
 };
 
