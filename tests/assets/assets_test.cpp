@@ -385,6 +385,8 @@ TEST(Assets, TypicalErrorsAreReported) {
        "no popup \"UIPopup_Avert\""},
       {"../src/restaurant/out_game_manager.cpp", "OpenPopup(\"UIPopup_NewFood", "OpenPopup(\"UIPopup_FoodInfo",
        "UIPopup_FoodInfo needs arguments"},
+      {"../src/battle/actors/hero.cpp", "PassiveSkillType::Passive_DamageIncrease", "PassiveSkillType::None",
+       "never uses PassiveSkillType::Passive_DamageIncrease", false},
       {"layouts/popups/UIPopup_Advert.json", "\"videoLayouts\": [", "\"videoLayouts\": []}, //",
        "at least one video is needed"},
       {"tables/Table_Shop.json", "{\"ShopID\": \"zimo_aos_shop_package_recruit_01\",",

@@ -60,5 +60,5 @@ void CheckClips();                                  // the clips, and that figur
 void CheckTemplates();                              // templates, layouts and particles
 void CheckLayouts();                                // layouts, and the widgets that their classes need
 void CheckSounds();                                 // that each sound exists, and that it is loaded where it is played
-void CheckEvents();  // that events of clips, quests and tutorials are both sent and handled
+void CheckEvents();  // that events of clips, quests and tutorials are both sent and handled, and passive skills applied
 void CheckUnusedAssets(const std::string& folder = "");  // that all assets in this folder are used

@@ -8,6 +8,7 @@
 #include "engine/base/log.h"
 #include "engine/files/assets.h"
 #include "foundation/ids/event_type.h"
+#include "foundation/ids/types.h"
 #include "tools/check/asset_nodes.h"
 #include "tools/check/check.h"
 #include "tools/check/source_code.h"
@@ -85,6 +86,18 @@ void CheckTriggers() {
       if (uses.size() < 3) LogError("{}:{}: nothing calls the trigger {}", uses[0].path, uses[0].line, kind + name);
   }
 }
+
+// Checks that the battle applies each passive skill. Otherwise players could choose a skill that does nothing.
+void CheckPassiveSkills() {
+  std::set<std::string> usedSkills;
+  for (SourceName& found : FindNamesInSource("PassiveSkillType::"))
+    if (found.path.find("src/battle/") != std::string::npos) usedSkills.insert(std::move(found.name));
+  for (const std::string& skill : MakeNames<PassiveSkillType>(""))
+    if (!usedSkills.contains(skill))
+      ReportErrorAtName(
+          skill, "Table_Skill",
+          fmt::format("this skill does nothing, because src/battle/ never uses PassiveSkillType::{}", skill));
+}
 }  // namespace
 
 void CheckEvents() {
@@ -92,4 +105,5 @@ void CheckEvents() {
   CheckClipEvents();
   CheckQuestEvents();
   CheckTriggers();
+  CheckPassiveSkills();
 }
