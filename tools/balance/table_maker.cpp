@@ -346,34 +346,43 @@ void TableMaker::MakeDungeons() {
         data.MoveSpeed = speed;
       };
       const double hp = plan.health.GetValue(level), reward = plan.reward.GetValue(level);
-      if (type == StageType::Dungeon_Gold) {
-        addMonster(midBoss, MonsterType::Dungeon_Gold, hp, 0, 0);
-        row.RewardType01 = CurrencyType::Gold;
-        row.RewardCount01 = MakeAmountText(reward);
-      } else if (type == StageType::Dungeon_Stone) {
-        // The health of a worker is the damage after which he hits the stone.
-        addMonster(midBoss, MonsterType::Dungeon_Stone, hp, 0, 0);
-        addMonster(MonsterNumber::Helper, MonsterType::Dungeon_GoblinMineWorker, hp / 100, 0, float(hp / 100));
-        row.RewardType01 = CurrencyType::HeroStone;
-        row.RewardCount01 = MakeAmountText(reward);
-      } else {
-        addMonster(MonsterNumber::Helper, MonsterType::Dungeon_GoblinChef, hp, 1.5f, 0);
-        const std::pair<CurrencyType&, std::string&> slots[] = {{row.RewardType01, row.RewardCount01},
-                                                                {row.RewardType02, row.RewardCount02},
-                                                                {row.RewardType03, row.RewardCount03},
-                                                                {row.RewardType04, row.RewardCount04}};
-        // Rewards are ingredients that the player has already found, from the chapter in which the level opens. Even
-        // and odd levels give different ones. If this chapter has too few, older ingredients are used, too.
-        const std::vector<CurrencyType> foundIngredients = IngredientsUntil(openingStage);
-        const size_t count = std::min(foundIngredients.size(), std::size(slots));
-        const size_t candidateCount =
-            std::max(foundIngredients.size() - IngredientsUntil(openingStage - row.UnlockStageNo).size(), count);
-        const size_t offset = size_t(level % 2) * (candidateCount - count);
-        for (size_t i = 0; i < count; ++i) {
-          slots[i].first =
-              foundIngredients[foundIngredients.size() - candidateCount + (i * candidateCount + offset) / count];
-          slots[i].second = MakeAmountText(reward * (1 - 0.2 * double(i)));
+      switch (type) {
+        case StageType::Dungeon_Gold:
+          addMonster(midBoss, MonsterType::Dungeon_Gold, hp, 0, 0);
+          row.RewardType01 = CurrencyType::Gold;
+          row.RewardCount01 = MakeAmountText(reward);
+          break;
+        case StageType::Dungeon_Stone:
+          // The health of a worker is the damage after which he hits the stone.
+          addMonster(midBoss, MonsterType::Dungeon_Stone, hp, 0, 0);
+          addMonster(MonsterNumber::Helper, MonsterType::Dungeon_GoblinMineWorker, hp / 100, 0, float(hp / 100));
+          row.RewardType01 = CurrencyType::HeroStone;
+          row.RewardCount01 = MakeAmountText(reward);
+          break;
+        case StageType::Dungeon_Ingredient: {
+          addMonster(MonsterNumber::Helper, MonsterType::Dungeon_GoblinChef, hp, 1.5f, 0);
+          const std::pair<CurrencyType&, std::string&> slots[] = {{row.RewardType01, row.RewardCount01},
+                                                                  {row.RewardType02, row.RewardCount02},
+                                                                  {row.RewardType03, row.RewardCount03},
+                                                                  {row.RewardType04, row.RewardCount04}};
+          // Rewards are ingredients that the player has already found, from the chapter in which the level opens. Even
+          // and odd levels give different ones. If this chapter has too few, older ingredients are used, too.
+          const std::vector<CurrencyType> foundIngredients = IngredientsUntil(openingStage);
+          const size_t count = std::min(foundIngredients.size(), std::size(slots));
+          const size_t candidateCount =
+              std::max(foundIngredients.size() - IngredientsUntil(openingStage - row.UnlockStageNo).size(), count);
+          const size_t offset = size_t(level % 2) * (candidateCount - count);
+          for (size_t i = 0; i < count; ++i) {
+            slots[i].first =
+                foundIngredients[foundIngredients.size() - candidateCount + (i * candidateCount + offset) / count];
+            slots[i].second = MakeAmountText(reward * (1 - 0.2 * double(i)));
+          }
+          break;
         }
+        case StageType::Dungeon_Rift:  // this loop skips the rift and the tower
+        case StageType::Dungeon_InfinityTower:
+        case StageType::All:
+        case StageType::Normal: break;
       }
     }
 

@@ -17,7 +17,7 @@
 
 #include "engine/base/data.h"
 
-// Describes a setting. game_settings.cpp lists all settings of the game.
+// Describes a setting. game_settings.h lists all settings of the game.
 template <class T>
 struct Setting {
   std::string_view name;

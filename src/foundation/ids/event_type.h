@@ -1,5 +1,6 @@
-// UserEventType contains the player's actions that quests and achievements count. QuestType contains the types of
-// quests.
+// UserEventType contains the player's actions that quests and achievements count. The column QuestType of
+// Table_Quest.json contains such an action, not a member of the enumeration QuestType. QuestType contains the types of
+// quests and achievements.
 #pragma once
 
 #include "engine/base/fields.h"
