@@ -97,8 +97,10 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   void RequestRankSendScore(RankType rankBoard, const BigInteger& score, std::function<void(RankScore)> onResponse);
   void RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> onResponse);
 
-  // ---- pages of leaderboards; each response is cached for a minute ----
-  void RequestRiftGetRankListPage(int page, std::function<void(RankList)> onResponse);  // the first page is 0
+  // ---- pages of leaderboards, from page 0; each response is cached for a minute ----
+
+  // Requests a page of the rift's leaderboard. Also updates the player's rank in his save.
+  void RequestRiftGetRankListPage(int page, std::function<void(RankList)> onResponse);
   // Requests the best `count` players, not the number of players.
   void RequestRiftGetRankListCount(int count, std::function<void(RankList)> onResponse);
   // Requests a page of the leaderboard. If the player is on it, also saves his rank and the floors that he has cleared.

@@ -73,7 +73,8 @@ class Table_Food : public Table<Table_Food> {
   const std::vector<CurrencyType>& GetCookableFoodIDList(int chapter) const;
   const std::vector<CurrencyType>& GetIngredientIDList(int chapter) const;
 
-  // The results of these functions depend on the player's save: on the selected chapter, the talents and the relics.
+  // The results of these four functions depend on the player's save: on the selected chapter, the talents and the
+  // relics.
   const std::vector<CurrencyType>& GetCookableFoodIDList() const;
   const std::vector<CurrencyType>& GetIngredientIDList() const;
   // Returns whether the player knows the recipe of any dish. He may have no ingredients for it.

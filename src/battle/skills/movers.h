@@ -40,7 +40,7 @@ class SkillFunction_Move : public SkillFunction {
   }
   // Changes the direction of flight, but not the speed. Does nothing in some derived classes.
   virtual void SetVelocity(Vec2 direction);
-  // Changes the direction to this monster once. Only SkillFunction_Move_Trace follows the monster.
+  // Calls SetVelocity with the direction to this monster. Only SkillFunction_Move_Trace then follows the monster.
   virtual void SetTarget(MonsterController& monster);
 
  protected:

@@ -60,10 +60,11 @@ class InGameStage : public SceneSingleton<InGameStage> {
   void SetGameState(InGameState newState, bool forced = false);
   virtual void SetGamePause();  // pauses the battle; does nothing after its end
   void SetGameContinue();       // resumes the battle as soon as no choice and no popup is open
-  // Ends the battle with a victory and saves the result, unless the battle is already over.
+  // These two functions end the battle with a victory or a defeat, save the result and open the result page. They do
+  // nothing if the battle is already over.
   void SetStageClear();
-  void SetStageFail();  // ends the battle with a defeat, unless the battle is already over
-  void Abandon();       // ends the battle without a result page; the player keeps his rewards
+  void SetStageFail();
+  void Abandon();  // ends the battle without a result page; the player keeps his rewards
 
   // The battle continues when ResumeAfterPlayerReacted was called as often as PauseUntilPlayerReacts.
   void PauseUntilPlayerReacts();

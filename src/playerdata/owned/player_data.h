@@ -45,7 +45,7 @@ struct UserTimeData : SaveData {
   int FirstLoginDay = 0;
   int CurrentDay = 0;              // the day of the last daily reset
   OrderedMap<int, int> BegunDays;  // all days with a daily reset, as ranges: first day, last day
-  int EnergyRefillTime = 0;        // when the refill last added energy
+  int EnergyRefillTime = 0;        // when the wait for the next energy began
   int LastOfflineTime = 0;         // when the player last left the game, in local time
   int LastTouchTime = 0;           // when the player last tapped or pressed a key; 0 in old saves
   int RestaurantSpeedUpEndTime = 0;

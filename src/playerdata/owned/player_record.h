@@ -121,7 +121,7 @@ class PlayerRecord {
 
   // ---- times of the game clock in UTC, and days of the local calendar ----
   static int CurrentDay();        // the day of the last daily reset
-  static int EnergyRefillTime();  // returns when the last refill has added energy, not when the next one comes
+  static int EnergyRefillTime();  // returns when the wait for the next energy began, not when it ends
   static void SetEnergyRefillTime(int time);
   static int LastOfflineTime();  // when the player last left the game, in local time
   static void SetLastOfflineTime(int time);

@@ -35,7 +35,8 @@ struct UserAchievementData : SaveData {
   void Initialize();
   void AfterLoad();
 
-  // Returns the number of the step that the player can claim next. If he has claimed all, this step doesn't exist.
+  // Returns the number of the current step, that is, the first unclaimed step. If the player has claimed all steps,
+  // returns the number of the last step + 1.
   int GetAchievementStep(QuestType achievementType, int achievementNo, UserEventType eventType);
   BigInteger GetAchievementCount(QuestType achievementType, int achievementNo, UserEventType eventType);
   // Returns the progress since the first step. GetAchievementCount only returns the progress of the current step.
@@ -91,7 +92,8 @@ struct UserAttendanceData : SaveData {
   PROPERTIES(CurrentAttendanceDay)
   int CurrentAttendanceDay() const;
 
-  // Does nothing after the last day. After each full week, does nothing until the player has claimed all rewards.
+  // Adds 1 to AttendanceDay, but not after the last day that has a reward. After each full week, does nothing until the
+  // player has claimed all rewards.
   void AddAttendanceDay();
   bool IsRewardAvailable() const;
   // Marks a day's reward as claimed, but doesn't grant it. Returns false if it was claimed before.

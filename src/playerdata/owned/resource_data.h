@@ -44,7 +44,8 @@ struct UserResourceData : SaveData {
 
   // ---- adding and spending ----
 
-  // Doesn't add rift points, profile frames and name effects, because other classes store them.
+  // For RiftStone, adds one stone, and `amount` is its level. Doesn't add rift points, profile frames and name effects,
+  // because other classes store them.
   void AddCurrency(CurrencyType currencyType, const BigInteger& amount);
   // Subtracts the price from the player's currency. If he has too little, opens a popup with an offer instead, and
   // returns false. `purchase` is called in both cases. `eventName` tells the logs what the player has bought.

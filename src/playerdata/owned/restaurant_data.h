@@ -37,7 +37,7 @@ struct UserRestaurantData : SaveData {
 
   // ---- facilities ----
   Facilities& GetOpenFacilityList(int restaurantNo);  // adds the restaurant if it is missing
-  // Stores the level of one facility.
+  // Stores the level of one facility in the restaurant of the selected chapter.
   void AddOpenFacilityList(FacilityType facilityType, int facilityNo, int level);
   int GetOpenFacilityLevel(int chapterNo, FacilityType facilityType, int facilityNo) const;  // 0: not built
   int GetOpenFacilityLevel(FacilityType facilityType, int facilityNo) const;

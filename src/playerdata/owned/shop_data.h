@@ -69,9 +69,11 @@ struct UserShopData : SaveData {
   // Grants the cards of an offer `cardCountMultiplier` times. Doesn't charge the player: `price` only counts towards
   // the pity reward.
   void SetHeroSpecialRecruitSelected(int offerNo, int cardCountMultiplier, const BigInteger& price);
-  // Adds 1 experience, which may raise the level. `price` counts towards the pity reward.
+  // Adds 1 to SpecialRecruitExp, which may raise SpecialRecruitLevel. `price` counts towards the pity reward. Called by
+  // SetHeroSpecialRecruitSelected.
   void AddSpecialRecruitExp(const BigInteger& price);
-  // Counts the first recruit from each set of three heroes. A price in gold or gems rises with this count.
+  // Must be called only for the first recruit from each set of three heroes. A price in gold or gems rises with this
+  // count.
   void AddSpecialRecruitGoldCount();
   // Grants the pity reward. Returns false if the player hasn't spent enough tickets yet.
   bool UseSpecialRecruitPityCount(std::function<void()> onConfirmed);
@@ -129,7 +131,8 @@ struct UserShopData : SaveData {
   void ResetDailyShopInfo();
   void ResetDailyShopCount();  // restores how often the player can replace the daily offers
   void AddData(int slotNo);    // rolls a new offer for this slot
-  // Returns the offer in this slot. If there is no valid offer, rolls a new one and saves it at once.
+  // Returns the offer in this slot. If there is no valid offer, rolls a new one and saves it at once. Returns null if
+  // no offer is possible.
   const DailyShopData* GetDailyShopInfo(int slotNo);
   bool SoldOutDailyShopItem(int slotNo);    // marks the offer as sold out; false if it was sold out before
   void UseResetCount(bool isPaidByAdvert);  // uses up one replacement of the daily offers, but doesn't replace them

@@ -75,7 +75,7 @@ class UIItem_Shop_HeroRecruitList_Special : public ShopItem {
  public:
   void OnEnter() override {}
   void Refresh() override { Refresh(false); }
-  void Refresh(bool onEnterPage);  // if `onEnterPage` is true and no heroes are on offer, draws three random ones
+  void Refresh(bool onEnterPage);  // if `onEnterPage` is true and no heroes are on offer, offers three random heroes
   Object& RecruitButton() const { return *go_RecruitButton; }
 
  protected:
