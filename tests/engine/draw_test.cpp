@@ -600,6 +600,25 @@ TEST_F(DrawTest, GlyphsAreDrawnAtTheirLayoutPositions) {
   EXPECT_GT(GetPixel(left - 3, (bottom + top) / 2).g, 200);  // the outline beside the glyph
 }
 
+TEST_F(DrawTest, OutlinesSurroundDotsAndDigitsWithoutGaps) {
+  constexpr struct { float size, outline; } styles[] = {{15, 3}, {20, 4}, {28, 6}, {34, 7}, {46, 9}};
+  for (const char* letter : {".", "8"})
+    for (const auto [size, outline] : styles) {
+      const TextStyle style{.size = size, .color = red, .outline = outline, .outlineColor = green};
+      Draw([&](Painter& painter) { painter.DrawText(LayOutText(letter, style), style, MoveTo(12, 62), 0); });
+      const auto isCovered = [&](int x, int y) { return GetPixel(x, y).r + GetPixel(x, y).g > 200; };
+      int coveredPixels = 0, gaps = 0;
+      for (int y = 0; y < 64; ++y) {
+        int left = 0, right = 63;
+        while (left < right && !isCovered(left, y)) ++left;
+        while (left < right && !isCovered(right, y)) --right;
+        for (int x = left; x < right; ++x) ++(isCovered(x, y) ? coveredPixels : gaps);
+      }
+      EXPECT_GT(coveredPixels, outline * outline) << letter << " with the size " << size;
+      EXPECT_EQ(gaps, 0) << letter << " with the size " << size;
+    }
+}
+
 // ---- particles ----
 
 namespace {

@@ -3,6 +3,8 @@
 #include <SDL2/SDL_ttf.h>
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <cmath>
 #include <filesystem>
 #include <map>
 #include <unordered_map>
@@ -121,8 +123,9 @@ float GetGlyphKerningRatio(char32_t previousCodePoint, char32_t codePoint) {
   return entry->second;
 }
 
-GlyphPixels RenderGlyph(char32_t codePoint, int fontPixels, int outlinePixels) {
-  const std::lock_guard lock(GetMutex());
+namespace {
+// Returns the pixels of the glyph, or only those of its outline if `outlinePixels` isn't 0.
+GlyphPixels RenderGlyphOrOutline(char32_t codePoint, int fontPixels, int outlinePixels) {
   TTF_Font* font = Fonts::Get().GetTextFont(fontPixels, outlinePixels);
   if (!font) return {};
   int left = 0, top = 0;
@@ -134,6 +137,36 @@ GlyphPixels RenderGlyph(char32_t codePoint, int fontPixels, int outlinePixels) {
   const int movedRight = std::max(0, -left), movedDown = std::max(0, top - ascent);
   const Vec2 penPosition{float(outlinePixels + movedRight), float(ascent - outlinePixels + movedDown)};
   return {ConvertToPixelsAndFree(surface), penPosition};
+}
+
+// The font library leaves holes where a shape is smaller than the width of its outline: around dots, and inside digits
+// such as 8. This function fills them, by making all pixels opaque that are less than `outlinePixels` from the glyph.
+void FillOutlineHoles(GlyphPixels& outline, const GlyphPixels& glyph, int outlinePixels) {
+  constexpr int minAlpha = 128;          // paler pixels belong to the smooth edge of the glyph
+  const int radius = outlinePixels - 1;  // keeps the smooth edge of the outline
+  const int shiftX = int(outline.penPosition.x - glyph.penPosition.x);
+  const int shiftY = int(outline.penPosition.y - glyph.penPosition.y);
+  Pixels& target = outline.pixels;
+  for (int y = 0; y < glyph.pixels.height; ++y)
+    for (int x = 0; x < glyph.pixels.width; ++x) {
+      const int start = x;
+      while (glyph.pixels.AlphaAt(x, y) >= minAlpha) ++x;
+      if (x == start) continue;
+      for (int distance = -radius; distance <= radius; ++distance) {
+        const int row = y + shiftY + distance, reach = int(std::sqrt(radius * radius - distance * distance));
+        const int left = std::max(start + shiftX - reach, 0), right = std::min(x + shiftX + reach, target.width);
+        if (row >= 0 && row < target.height && left < right)
+          std::fill_n(target.data.begin() + row * target.width + left, right - left, 0xffffffff);
+      }
+    }
+}
+}  // namespace
+
+GlyphPixels RenderGlyph(char32_t codePoint, int fontPixels, int outlinePixels) {
+  const std::lock_guard lock(GetMutex());
+  GlyphPixels result = RenderGlyphOrOutline(codePoint, fontPixels, outlinePixels);
+  if (outlinePixels > 0) FillOutlineHoles(result, RenderGlyphOrOutline(codePoint, fontPixels, 0), outlinePixels);
+  return result;
 }
 
 Pixels RenderEmoji(const std::string& emojiText) {
