@@ -61,6 +61,8 @@ const std::vector<KeyRule>& KeyRule::All() {
       {"Table_Profile", "Name", Permanent, {"ProfileID"}},
       {"Table_Profile", "Name", Permanent, {"Index"}},
       {"Table_Tips", "Tips", Removable, {"ID"}},
+      {"Table_Language", "UI", Permanent, {"Key"}},
+      {"Table_Language", "Tutorial", Permanent, {"Key"}},
       {"Table_Dungeon", "DungeonData_RiftRankReward", Removable, {"RankMin"}},
       {"Table_Dungeon", "DungeonData_TowerIngredient", Removable, {"Stage_Min"}},
       {"Table_Relic", "RelicConvert", Removable, {}},
