@@ -30,7 +30,7 @@ server --sql "..."     reads or changes the database, also while the servers run
                        To name one player, write (SELECT key FROM players WHERE id = '...'), with the ID that his game
                        shows.
 --folder FOLDER        the folder for all data. Default: "servers", beside the player's own data
---port PORT            uses only this port, instead of 9998 and 9999
+--port PORT            uses only this port, instead of 9998 and 9999. Not possible with --play
 
 To run the servers for other computers:
 - These computers need a web server on this one, which accepts https and forwards requests of up to 7 MB.
@@ -79,6 +79,36 @@ int Fail(std::string_view reason) {
   return 1;
 }
 
+// Adds triggers that refuse players who don't exist, for example an ID in place of a key. Only --sql needs them,
+// because the servers themselves write only the keys of existing players. The triggers exist until the database is
+// closed.
+void AddPlayerChecks(Database& database) {
+  const struct {
+    const char *table, *column;
+    bool canBeEmpty;
+  } playerColumns[] = {{"mails", "player", true},
+                       {"orders", "player", false},
+                       {"players", "switchTo", true},
+                       {"accounts", "player", false}};
+  for (const auto& [table, column, canBeEmpty] : playerColumns)
+    for (const std::string& event : {std::string("INSERT"), fmt::format("UPDATE OF {}", column)})
+      database.Run(fmt::format(
+          "CREATE TEMP TRIGGER \"{0}.{1} {2}\" BEFORE {2} ON {0} "
+          "WHEN {3} NOT EXISTS (SELECT 1 FROM players WHERE key = NEW.{1}) BEGIN SELECT RAISE(ABORT, "
+          "'{0}.{1}: there is no such player. Write (SELECT key FROM players WHERE id = ''...''), with the ID that his "
+          "game shows.'); END",
+          table, column, event, canBeEmpty ? fmt::format("NEW.{} IS NOT '' AND", column) : ""));
+}
+
+void RunSql(Database& database, const std::string& sql) {
+  AddPlayerChecks(database);
+  const int changesBefore = database.TotalChanges();
+  const std::vector<Database::Row> rows = database.Run(sql);
+  for (const Database::Row& row : rows) fmt::print("{}\n", fmt::join(row, "\t"));
+  // This isn't written to the standard output, because scripts read the rows there.
+  if (rows.empty()) fmt::print(stderr, "Done. Changed rows: {}\n", database.TotalChanges() - changesBefore);
+}
+
 int Run(int count, char** arguments) {
   umask(077);  // all files that this program writes may contain keys, also backups
   std::string folder, sql;
@@ -99,14 +129,13 @@ int Run(int count, char** arguments) {
     else
       return Fail(help);
   }
+  if (gameCount > 0 && port >= 0)
+    return Fail("--play can't be combined with --port: the games find the servers only at the ports 9998 and 9999.");
   if (folder.empty()) folder = GetDataPath("servers");
   if (const std::string error = MakeFolder(folder); !error.empty()) return Fail(folder + ": " + error);
 
   GameServer server(folder + "/database");
-  if (!sql.empty()) {
-    for (const Database::Row& row : server.database.Run(sql)) fmt::print("{}\n", fmt::join(row, "\t"));
-    return 0;
-  }
+  if (!sql.empty()) return RunSql(server.database, sql), 0;
   Settings settings;
   settings.Open(GetOrAddSettings(folder));
   server.warehouseKey = settings.Value(GameSettings::warehouseKey);

@@ -413,6 +413,53 @@ TEST(ServerProgram, AcceptsSavesOfTheMaximumSize) {
   EXPECT_TRUE(response.IsSuccess() && response.ReadText() == ToBase64(save));
 }
 
+// Otherwise, the operator wouldn't notice that his mail or his command never reaches the player.
+TEST(ServerProgram, RefusesOrReportsMistakesOfTheOperator) {
+  const TemporaryFolders folders;
+  const std::string folder = GetDataPath("servers"), id = GetPublicPlayerId(MakeKey(1)),
+                    player = "(SELECT key FROM players WHERE id = '" + id + "')";
+  MakeFolder(folder);
+  GameServer(folder + "/database").HandleRequest("getGameEnv", {{"userID", ToBase64(MakeKey(1))}});
+  const auto getOutput = [](const std::string& options) {
+    FILE* output = popen(("build/server " + options + " 2>&1").c_str(), "r");
+    std::string text;
+    for (int character; (character = std::fgetc(output)) != EOF;) text += char(character);
+    pclose(output);
+    return text;
+  };
+  const std::string noPlayer = "there is no such player. Write (SELECT key FROM players WHERE id = '...')",
+                    noTime = "Write the time as unixepoch('2027-01-31')", noChange = "Changed rows: 0\n",
+                    oneChange = "Changed rows: 1\n";
+  const std::pair<std::string, std::string> cases[] = {
+      {"INSERT INTO mails (title) VALUES ('to all players')", oneChange},
+      {"INSERT INTO mails (player) VALUES ('" + id + "')", noPlayer},
+      {"INSERT INTO mails (player) VALUES ((SELECT key FROM players WHERE id = 'mistyped'))", noPlayer},
+      {"UPDATE mails SET player = '" + id + "'", noPlayer},
+      {"UPDATE mails SET player = " + player, oneChange},
+      {"UPDATE mails SET title = 'Hello' WHERE player = '" + id + "'", noChange},
+      {"INSERT INTO orders (player, itemNo, amount) VALUES (" + player + ", 2, 7)", oneChange},
+      {"INSERT INTO orders (player, itemNo, amount) VALUES ('" + id + "', 2, 7)", noPlayer},
+      {"UPDATE orders SET player = ''", noPlayer},
+      {"UPDATE orders SET amount = '100, 1 3 5'", "An order removes exactly one item"},
+      {"UPDATE players SET switchTo = '" + id + "'", noPlayer},
+      {"UPDATE players SET switchTo = ''", oneChange},
+      {"INSERT INTO accounts (type, id, player) VALUES ('googleplayg', 'account', '" + id + "')", noPlayer},
+      {"INSERT INTO mails (until) VALUES ('2027-01-31')", noTime},
+      {"UPDATE mails SET until = 2027-01-31", noTime},
+      {"UPDATE mails SET until = 1801353600000", noTime},  // milliseconds
+      {"UPDATE mails SET until = unixepoch('31.1.2027')", noTime},
+      {"UPDATE mails SET until = unixepoch('2027-01-31')", oneChange},
+      {"UPDATE mails SET until = unixepoch('9999-12-31')", oneChange},
+      {"UPDATE mails SET until = 0", oneChange},
+      {"VACUUM INTO '" + GetDataPath("backup") + "'", noChange},
+  };
+  for (const auto& [sql, report] : cases)
+    EXPECT_THAT(getOutput("--folder " + folder + " --sql \"" + sql + "\""), HasSubstr(report)) << sql;
+  EXPECT_EQ(getOutput("--folder " + folder + " --sql 'SELECT title FROM mails'"), "to all players\n");
+  // No server can start in this folder. So the test also ends if the program accepts these options.
+  EXPECT_THAT(getOutput("--folder /dev/null --play 1 --port 9997"), HasSubstr("can't be combined"));
+}
+
 // Some clients send single bytes slowly, which occupies their connections until the timeout.
 TEST(ServerProgram, RespondsWhileOtherRequestsAreVerySlow) {
   GameServer server;

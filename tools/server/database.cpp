@@ -75,6 +75,7 @@ std::vector<Database::Row> Database::Query(const std::string& sql, const Row& va
 }
 
 int Database::Changes() const { return sqlite3_changes(handle_); }
+int Database::TotalChanges() const { return sqlite3_total_changes(handle_); }
 
 void Database::AddCheck(const char* functionName, void (*check)(const std::string& text)) {
   const auto callCheck = [](sqlite3_context* context, int, sqlite3_value** parameters) {

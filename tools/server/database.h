@@ -31,7 +31,8 @@ class Database {
     return statement.Rows();
   }
   std::vector<Row> Query(const std::string& sql, const Row& values);
-  int Changes() const;  // the number of rows that the last statement has changed
+  int Changes() const;       // the number of rows that the last statement has changed
+  int TotalChanges() const;  // the number of rows that were changed since the database was opened
   // Adds an SQL function with one parameter, which is passed to `check`. If `check` throws an exception, the statement
   // fails with the exception's text.
   void AddCheck(const char* functionName, void (*check)(const std::string& text));

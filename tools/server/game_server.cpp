@@ -21,7 +21,8 @@ namespace {
 //   (SELECT key FROM players WHERE id = '...')
 //   mails     player: the key of one player, or empty for a mail to all players. items: "1 2 100, 2 10001 3" means 100
 //             gems and three cards of a hero. Each item has three numbers: its MailItemType, its id, and the amount. If
-//             gift is 1 and there is one item, the player gets it directly, without a mail.
+//             gift is 1 and there is one item, the player gets it directly, without a mail. until: when the mail ends,
+//             such as unixepoch('2027-01-31'). 0 withdraws the mail.
 //   orders    commands to remove an item from a player
 //   switches  the feature flags. BigQLog: the percentage of analytics events that are sent. SaveData and SaveDataAuto:
 //             whether saves are uploaded (1 or 0). Without uploads, mails and orders are never confirmed, because the
@@ -69,15 +70,17 @@ CREATE TABLE IF NOT EXISTS logs (
 CREATE INDEX IF NOT EXISTS logsOf ON logs (player);
 )";
 
-// These triggers refuse items that can't be read. Otherwise, players would claim a mistyped mail without its reward.
-// The triggers are temporary, because other programs that open the database don't have the function CheckItems.
+// These triggers refuse items and times that can't be read. Otherwise, players would claim a mistyped mail without its
+// reward, or never see it. The triggers are temporary, because other programs that open the database don't have the
+// functions that they call.
 constexpr const char* triggers = R"(
-CREATE TEMP TRIGGER newMail BEFORE INSERT ON mails BEGIN SELECT CheckItems(NEW.items); END;
-CREATE TEMP TRIGGER changedMail BEFORE UPDATE OF items ON mails BEGIN SELECT CheckItems(NEW.items); END;
+CREATE TEMP TRIGGER newMail BEFORE INSERT ON mails BEGIN SELECT CheckItems(NEW.items), CheckEndTime(NEW.until); END;
+CREATE TEMP TRIGGER changedItems BEFORE UPDATE OF items ON mails BEGIN SELECT CheckItems(NEW.items); END;
+CREATE TEMP TRIGGER changedEndTime BEFORE UPDATE OF until ON mails BEGIN SELECT CheckEndTime(NEW.until); END;
 CREATE TEMP TRIGGER newOrder BEFORE INSERT ON orders
-  BEGIN SELECT CheckItems(NEW.itemType || ' ' || NEW.itemNo || ' ' || NEW.amount); END;
+  BEGIN SELECT CheckOrder(NEW.itemType || ' ' || NEW.itemNo || ' ' || NEW.amount); END;
 CREATE TEMP TRIGGER changedOrder BEFORE UPDATE OF itemType, itemNo, amount ON orders
-  BEGIN SELECT CheckItems(NEW.itemType || ' ' || NEW.itemNo || ' ' || NEW.amount); END;
+  BEGIN SELECT CheckOrder(NEW.itemType || ' ' || NEW.itemNo || ' ' || NEW.amount); END;
 )";
 
 // Columns that were added later, so older databases lack them.
@@ -165,6 +168,24 @@ void CheckItems(const std::string& text) {
       text, maxItems, std::numeric_limits<int>::max()));
 }
 
+void CheckOrder(const std::string& item) {
+  CheckItems(item);
+  if (ParseItems(item)->size() != 1)
+    throw std::runtime_error(
+        fmt::format("An order removes exactly one item, not \"{}\". Write one order for each item.", item));
+}
+
+void CheckEndTime(const std::string& text) {
+  // Smaller numbers are mistyped dates: without quotes, 2027-01-31 is 1995. The game can't read times after the year
+  // 9999.
+  constexpr double minSeconds = 1e9, maxSeconds = 253'402'300'799;
+  double seconds = -1;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), seconds);
+  const bool isNumber = error == std::errc() && end == text.data() + text.size();
+  if (isNumber && (seconds == 0 || (seconds >= minSeconds && seconds <= maxSeconds))) return;
+  throw std::runtime_error(fmt::format("A mail can't end at \"{}\". Write the time as unixepoch('2027-01-31').", text));
+}
+
 // The number of entries, followed by the entries.
 std::string JoinWithCount(const std::vector<std::string>& entries) {
   std::string text = std::to_string(entries.size());
@@ -192,6 +213,8 @@ GameServer::GameServer(const std::string& path, std::function<double()> clock)
   }
   UpdateTables();
   database.AddCheck("CheckItems", CheckItems);
+  database.AddCheck("CheckOrder", CheckOrder);
+  database.AddCheck("CheckEndTime", CheckEndTime);
   database.Run(triggers);
   for (const auto& mail : database.Query("SELECT id, items FROM mails WHERE until > ?", this->clock()))
     if (!ParseItems(mail[1]))  // written by an older server or another program, without the triggers
