@@ -42,9 +42,12 @@ void AnimationReceiver::RegistReceiveEvent(const std::string& eventName, std::fu
 void AnimationReceiver::Receive(const std::string& eventName) {
   const auto eventCallbacks = callbacksByEvent_.find(eventName);
   if (eventCallbacks == callbacksByEvent_.end()) return;
-  // Uses a copy of the list, because a callback may add another callback.
-  const std::vector<std::function<void()>> callbacks = eventCallbacks->second;
-  for (const auto& callback : callbacks) callback();
+  // A callback may add another callback for the same event, which is then called, too.
+  const std::vector<std::function<void()>>& callbacks = eventCallbacks->second;
+  for (size_t i = 0; i < callbacks.size(); ++i) {
+    const std::function<void()> callback = callbacks[i];  // a copy, because the list may move its elements
+    callback();
+  }
 }
 
 void ParticleAttractor::OnShown() {

@@ -248,4 +248,17 @@ TEST(Depth, StaysTheSameIfTheHeightDoesntChange) {
   }
   EXPECT_EQ(changes, 0);
 }
+
+TEST(AnimationReceiver, AlsoCallsCallbacksThatAreAddedDuringTheEvent) {
+  World world;
+  AnimationReceiver& receiver = world.Root().Add<AnimationReceiver>();
+  std::string calls;
+  receiver.RegistReceiveEvent("Reroll", [&] {
+    // Adds so many callbacks that the list needs new memory while this callback is still running.
+    for (char name = 'b'; name <= 'k'; ++name) receiver.RegistReceiveEvent("Reroll", [&calls, name] { calls += name; });
+    calls += 'a';
+  });
+  receiver.Receive("Reroll");
+  EXPECT_EQ(calls, "abcdefghijk");
+}
 }  // namespace
