@@ -2,7 +2,6 @@
 // counts the stages of all chapters. If each chapter has ten stages, stage 1 of chapter 2 has the stage level 11.
 #pragma once
 
-#include "foundation/ids/types.h"
 #include "tables/game_config_manager.h"
 
 namespace Function {
@@ -13,8 +12,11 @@ inline int GetStageCount() {
   return GameConfigManager::IsInstance() ? GameConfigManager::Instance()->StageCount : defaultCount;
 }
 // Returns whether `number` is the number of a chapter. In the column Chapter of the tables, dungeons have the value of
-// their StageType, and the lowest one is Dungeon_Stone.
-inline bool IsChapter(int number) { return number >= 1 && number < int(StageType::Dungeon_Stone); }
+// their StageType, which is higher.
+inline bool IsChapter(int number) {
+  constexpr int maxChapter = 899;
+  return number >= 1 && number <= maxChapter;
+}
 inline int GetStageLevel(int chapter, int stage) { return stage + GetStageCount() * (chapter - 1); }
 inline int GetChapterNo(int level) { return (level - 1) / GetStageCount() + 1; }
 inline int GetStageNo(int level) { return (level - 1) % GetStageCount() + 1; }

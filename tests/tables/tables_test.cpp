@@ -179,10 +179,12 @@ TEST(Tables, FindTheFirstStageOfAMonster) {
   const auto table = Load<Table_Monster>(R"({"MonsterData": [
     {"Chapter": 2, "Stage": 3, "No": 1, "MonsterType": "Normal_Bat", "DropItemID01": "Ingd_2001"},
     {"Chapter": 1, "Stage": 8, "No": 199, "MonsterType": "Normal_Bat", "DropItemID01": "Ingd_1001"},
-    {"Chapter": 901, "Stage": 1, "No": 1, "MonsterType": "Dungeon_Stone"}]})");
+    {"Chapter": 899, "Stage": 1, "No": 1, "MonsterType": "Normal_Slime_Green"},
+    {"Chapter": 900, "Stage": 1, "No": 1, "MonsterType": "Dungeon_Stone"}]})");
   EXPECT_THAT(table->GetRandomMonsterList(MonsterRole::Ordinary, 8), ElementsAre(MonsterType::Normal_Bat));
   EXPECT_THAT(table->GetRandomMonsterList(MonsterRole::Ordinary, 7), IsEmpty());
   EXPECT_EQ(table->GetShowMinimumLevel(MonsterType::Normal_Bat), 1);
+  EXPECT_EQ(table->GetShowMinimumLevel(MonsterType::Normal_Slime_Green), 899);
   EXPECT_EQ(table->GetShowMinimumLevel(MonsterType::Dungeon_Stone), 0);
   EXPECT_EQ(table->GetMonsterDropItem(MonsterType::Normal_Bat), CurrencyType::Ingd_2001);
 }
