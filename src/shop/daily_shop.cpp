@@ -11,6 +11,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/game_config_manager.h"
 
 namespace {
@@ -65,6 +66,5 @@ void PayAndReplaceDailyOffers(bool byAdvert) {
   const bool isPaid = UserDataManager::UserResourceData.UseCurrency(priceType, price, "S_Day_Reset");
   if (!isPaid) return;
   UseResetAndReplaceOffers(byAdvert);
-  constexpr bool isLevelUp = false, mustUpload = true;
-  if (costsCrystals) GameCallbacks::Get().CheckSaveInterval(isLevelUp, mustUpload);
+  if (costsCrystals) UploadSaveAtOnce();
 }

@@ -16,6 +16,7 @@
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/stat_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "playerdata/saving/player_signals.h"
 #include "shop/purchases.h"
 #include "tables/character.h"
@@ -115,8 +116,7 @@ bool TryDeliverPurchases(InAppProduct product) {
     GrantProduct(*price);
   if (isInApp && !isCrystalJar) QuestManager::SendUserEventAction(UserEventType::Purchase_InApp, count);
   if (package || isInApp) Analytics::LogDesignEvent("Shop:" + shopID);
-  constexpr bool isLevelUp = false, mustUpload = true;
-  GameCallbacks::Get().CheckSaveInterval(isLevelUp, mustUpload);
+  UploadSaveAtOnce();
   return true;
 }
 }  // namespace

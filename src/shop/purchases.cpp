@@ -86,18 +86,13 @@ std::vector<int> RollRelics(CurrencyType boxType, int count) {
 
 // ---- granting rewards ----
 
-void UploadSave() {
-  constexpr bool isLevelUp = false, mustUpload = true;
-  GameCallbacks::Get().CheckSaveInterval(isLevelUp, mustUpload);
-}
-
 void OpenRelicBox(const TableShopPriceData& product, Purchase& purchase) {
   for (const int relicId : RollRelics(product.RewardType, product.Reward.ToInt())) {
     UserDataManager::UserRelicData.AddRelicCount(relicId, 1);
     purchase.rewards[Relic].push_back(relicId);
   }
   OpenPopup<UIPopup_RelicBox>(product.RewardType, purchase.rewards);
-  UploadSave();
+  UploadSaveAtOnce();
 }
 
 void GrantHeroes(const TableShopPriceData& product, Purchase& purchase) {
@@ -123,7 +118,7 @@ void GrantHeroes(const TableShopPriceData& product, Purchase& purchase) {
   ClosePopup("UIPopup_HeroRecruitResult");
   OpenPopup<UIPopup_HeroRecruitResult>(priceOfNextRecruit, product.RewardType, purchase.heroes, purchase.newHeroes,
                                        purchase.soulStones);
-  if (isGold) UploadSave();
+  if (isGold) UploadSaveAtOnce();
 }
 
 void GrantCurrency(const TableShopPriceData& product, Purchase& purchase) {

@@ -37,11 +37,6 @@ namespace {
 const Table_Shop& ShopTable() { return *Table_Shop::Instance(); }
 const GameConfigManager& Config() { return *GameConfigManager::Instance(); }
 int UtcNow() { return TimeManager::GetCurrentTime(inUtc); }
-
-void UploadSaveAtOnce() {
-  constexpr bool isLevelUp = false, isForced = true;
-  GameCallbacks::Get().CheckSaveInterval(isLevelUp, isForced);
-}
 }  // namespace
 
 void UserShopData::Initialize() {
