@@ -441,7 +441,8 @@ void PlatformLoginManager::RemoveLocalAccount() {
 }
 
 ResultRoutine<Outcome> PlatformLoginManager::Delete() {
-  UserDataManager::Instance()->SetEnableSave(false);  // the deleted save must not be written or uploaded again
+  const Handle<UserDataManager> userDataManager = *UserDataManager::Instance();
+  userDataManager->SetEnableSave(false);  // the deleted save must not be written or uploaded again
   co_await UntilEnded(UserDataSaveCloud::Instance()->GetUpload());
   const auto logFailure = [](const char* step) { NorvaneBigQ::SendEventLog("DeleteAccount", step); };
   Outcome outcome = Outcome::Done;
@@ -470,7 +471,8 @@ ResultRoutine<Outcome> PlatformLoginManager::Delete() {
   } else {
     KeyValueStore::Get().Remove(deletionEntry);
     KeyValueStore::Get().FlushInBackground();
-    UserDataManager::Instance()->SetEnableSave(true);
+    // If the game has reloaded during the requests, the next UserDataManager enables saving itself.
+    if (userDataManager) userDataManager->SetEnableSave(true);
   }
   co_return outcome;
 }

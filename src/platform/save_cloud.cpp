@@ -305,6 +305,7 @@ ResultRoutine<Outcome> UserDataSaveCloud::Upload(UploadPurpose purpose, bool mus
   if (!mustReplace && !CanUpload()) co_return Network::isConnected ? Outcome::Refused : Outcome::NoResponse;
   const bool isForDevices = purpose == UploadPurpose::OtherDevices;
   const std::string player = NorvaneService::GetUserIndex();
+  const Handle<UserDataManager> userDataManager = UserDataManager::IsInstance() ? UserDataManager::Instance() : nullptr;
   Future<ServerResponse> deviceResponse;
   SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, deviceResponse);
   ServerResponse response = co_await deviceResponse;
@@ -315,8 +316,9 @@ ResultRoutine<Outcome> UserDataSaveCloud::Upload(UploadPurpose purpose, bool mus
     const LoadedSave serverSave = co_await loadResult;
     CheckServerHasNoNewSave(serverSave, activeDevice.isThisDevice);
   }
+  // If the game has reloaded during the requests, the player's data may not be loaded yet.
   const bool canReplace =
-      mustReplace ? activeDevice.isKnown
+      mustReplace ? activeDevice.isKnown && userDataManager
                   : CanUpload() && (!isForDevices || (activeDevice.isThisDevice && hasSeenLatestServerSave_));
   // Another player's save may have been loaded during the requests.
   const bool isSamePlayer = player == NorvaneService::GetUserIndex();

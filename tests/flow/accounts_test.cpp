@@ -4,6 +4,7 @@
 #include "engine/view/clip.h"
 #include "engine/view/widgets/text_field.h"
 #include "foundation/runtime/popups.h"
+#include "foundation/runtime/scene_changer.h"
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
 #include "net/rank_data_manager.h"
@@ -232,6 +233,51 @@ TEST_F(Accounts, ADeletionIsCompletedIfTheGameIsClosedBeforeTheResponse) {
     EXPECT_EQ(GetGold(), hasTimedOut ? 50 : 0);
     CloseProgram();
   }
+}
+
+TEST_F(Accounts, ADeletionMayFailWhileTheGameReloads) {
+  ServersInMemory servers;
+  Start();
+  WaitAndTap("buttonLoginGPG");
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  SetGold(50), ResourceData().Save(true);
+  world->PlayFor(1);
+  servers.getFault = [](const std::string&) { return ServersInMemory::RequestLost; };
+  int resultCount = 0;
+  PlatformLoginManager::Instance()->DeleteAccount([&resultCount](Outcome outcome) {
+    ++resultCount;
+    EXPECT_EQ(outcome, Outcome::NoResponse);
+    EXPECT_FALSE(UserDataManager::IsInstance());
+  });
+  world->PlayFor(14);  // a second before the timeout of the deletion
+  SceneChanger::Get().ReloadGame();
+  EXPECT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  EXPECT_EQ(resultCount, 1);
+  EXPECT_EQ(GetGold(), 50);
+  world = nullptr;  // before `servers`, because the world still uses them
+}
+
+// While the game reloads, there is a short time in which the player's data isn't loaded yet.
+TEST_F(Accounts, AReloadNeverLetsAnEmptySaveReplaceTheServersSave) {
+  ServersInMemory servers;
+  Start();
+  WaitAndTap("buttonLoginGPG");
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  world->PlayFor(1);
+  const auto getServerSave = [&servers] { return servers.server.database.Run("SELECT save FROM players")[0][0]; };
+  const std::string previousSave = getServerSave();
+  servers.getFault = [](const std::string&) { return ServersInMemory::RequestDelayed; };
+  Outcome outcome = Outcome::Done;
+  UserDataSaveCloud::Instance()->ReplaceServerSave([&outcome](Outcome result) { outcome = result; });
+  servers.getFault = {};
+  SceneChanger::Get().ReloadGame();
+  for (const bool isManagerCreated : {false, true})
+    for (int i = 0; i < 100 && UserDataManager::IsInstance() != isManagerCreated; ++i) world->PlayFrame(0.02);
+  for (const auto& sendLateRequest : std::exchange(servers.delayedCalls, {})) sendLateRequest();
+  world->PlayFor(0.1);
+  EXPECT_EQ(outcome, Outcome::Refused);
+  EXPECT_TRUE(getServerSave() == previousSave);
+  world = nullptr;  // before `servers`, because the world still uses them
 }
 
 TEST_F(Accounts, MissingResponsesDelayTheStartOnlyForSeconds) {
