@@ -66,19 +66,21 @@ struct Computer : ProgramTest {
     }
   }
   // Answers all popups in which the player chooses a save. He always chooses the one with the "newest" badge. Returns
-  // the names of the offered saves, the chosen one first.
+  // for each popup which save has the badge, "local", "server" or "none", and the names of the chosen and the other
+  // save.
   Message ChooseNewestSaves() {
-    Message offeredSaves;
+    Message choices;
     for (int framesWithoutPopup = 0; framesWithoutPopup < 250; ++framesWithoutPopup) {
       RunFor(0.1);
       for (const std::string popup : {"UIPopup_DeviceChange", "UIPopup_GameDataSelect"}) {
         if (!IsShown(popup)) continue;
         RunFor(1);
         const bool isLocalNewest = IsShown(popup + "/localDataInfo/go_Newest");
+        const bool isServerNewest = IsShown(popup + "/serverDataInfo/go_Newest");
+        choices.emplace_back(isLocalNewest ? "local" : isServerNewest ? "server" : "none");
         for (const char* card : {isLocalNewest ? "/localDataInfo" : "/serverDataInfo",
                                  isLocalNewest ? "/serverDataInfo" : "/localDataInfo"})
-          offeredSaves.push_back(IsShown(popup + card) ? world->Root().Find<Label>(popup + card + "/text_Name")->text
-                                                       : "");
+          choices.push_back(IsShown(popup + card) ? world->Root().Find<Label>(popup + card + "/text_Name")->text : "");
         Tap(popup + (isLocalNewest ? "/keepLocalButton" : "/Take"));
         RunFor(1);
         if (IsShown("UIPopup_GeneralConfirm/Yes")) Tap("UIPopup_GeneralConfirm/Yes");
@@ -87,7 +89,7 @@ struct Computer : ProgramTest {
       }
       if (IsShown("buttonLoginGPG")) RunFor(1), Tap("buttonLoginGPG");
     }
-    return offeredSaves;
+    return choices;
   }
 
   void ExecuteCommands() {
@@ -178,10 +180,11 @@ TEST_F(Computers, TheNewestBadgeIsAlwaysOnTheSaveWithTheLatestSession) {
     return history[name].empty() ? 0 : *history[name].rbegin();
   };
   constexpr double neverOnline = 1e9;
-  Random random(14);
+  Random random(18);
   std::string trace;
   int lastSession = 0;
   bool isUploaded = false;
+  std::set<std::string> savesWithBadge;
   for (int turn = 0; turn < 12 && !HasFailure(); ++turn) {
     const int computer = turn < 2 ? turn : random.Int(0, 2);
     const double networkDelays[] = {0, 0, 10, neverOnline};  // seconds until the network is available
@@ -190,9 +193,11 @@ TEST_F(Computers, TheNewestBadgeIsAlwaysOnTheSaveWithTheLatestSession) {
     const std::string& saveName = response[2];
     trace += fmt::format("\n  {:.1f}: on {}, with a network after {} s: {};", time / TimeManager::Day, computer,
                          networkDelay, fmt::join(response, " "));
-    for (size_t choice = 3; choice + 1 < response.size(); choice += 2)
-      EXPECT_GE(getLatestSession(response[choice]), getLatestSession(response[choice + 1]))
+    for (size_t choice = 3; choice + 2 < response.size(); choice += 3) {
+      savesWithBadge.insert(response[choice]);
+      EXPECT_GE(getLatestSession(response[choice + 1]), getLatestSession(response[choice + 2]))
           << "the badge is on the older save" << trace;
+    }
     EXPECT_TRUE(!isUploaded || networkDelay == neverOnline || history[saveName].contains(lastSession))
         << "the newest save wasn't offered" << trace;
 
@@ -213,5 +218,7 @@ TEST_F(Computers, TheNewestBadgeIsAlwaysOnTheSaveWithTheLatestSession) {
           Execute(other, "close"), isOpen[other] = false, trace += fmt::format(", {} shuts down", other);
       }
   }
+  // A new computer has no save yet, so its first choice has no badge.
+  if (!HasFailure()) EXPECT_THAT(savesWithBadge, testing::UnorderedElementsAre("local", "server", "none")) << trace;
 }
 }  // namespace
