@@ -134,6 +134,7 @@ TEST_F(BattleScreen, BossReplacesTheMonsterCounter) {
 
 TEST_F(BattleScreen, ItemCountsAndSpeedAreShown) {
   UserResourceData& resources = UserDataManager::UserResourceData;
+  resources.ResetCurrency(CurrencyType::InGameItem_Heal);  // an earlier test may have left some
   resources.AddCurrency(CurrencyType::InGameItem_Heal, 9);
   EXPECT_EQ(Text("txt_Item_Recovery"), "9");
   resources.AddCurrency(CurrencyType::InGameItem_Heal, 1);

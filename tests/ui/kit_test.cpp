@@ -518,6 +518,7 @@ TEST_F(UserInterface, AdvertIconIsHiddenAfterAdvertsWereRemoved) {
   UserDataManager::UserResourceData.AddCurrency(CurrencyType::RemoveAds, 1);
   EXPECT_FALSE(page.Find<Image>("Sign")->IsEnabled());
   EXPECT_FLOAT_EQ(textCenter(), pageCenter);
+  UserDataManager::UserResourceData.ResetCurrency(CurrencyType::RemoveAds);  // the next tests use the same player data
 }
 
 TEST_F(UserInterface, UnscaledClipPlaysInAPauseAndItsSoundOnlyOnce) {
