@@ -468,6 +468,11 @@ ResultRoutine<Outcome> PlatformLoginManager::Delete() {
   }
   if (outcome == Outcome::Done) {
     RemoveLocalAccount();
+    const bool hasReloadedDeletedData = !userDataManager && UserDataManager::IsInstance();
+    if (hasReloadedDeletedData) {
+      UserDataManager::Instance()->SetEnableSave(false);
+      SceneChanger::Get().ReloadGame();
+    }
   } else {
     KeyValueStore::Get().Remove(deletionEntry);
     KeyValueStore::Get().FlushInBackground();

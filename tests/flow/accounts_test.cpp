@@ -257,6 +257,28 @@ TEST_F(Accounts, ADeletionMayFailWhileTheGameReloads) {
   world = nullptr;  // before `servers`, because the world still uses them
 }
 
+TEST_F(Accounts, ADeletionAlsoRemovesDataThatWasReloadedBeforeTheResponse) {
+  ServersInMemory servers;
+  Start();
+  WaitAndTap("buttonLoginGPG");
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  SetGold(50), ResourceData().Save(true);
+  world->PlayFor(1);
+  servers.getFault = [](const std::string& endpoint) {
+    return endpoint == "deletePlatformUserID" ? ServersInMemory::RequestDelayed : ServersInMemory::None;
+  };
+  PlatformLoginManager::Instance()->DeleteAccount({});
+  world->PlayFor(0.1);
+  SceneChanger::Get().ReloadGame();
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  EXPECT_EQ(GetGold(), 50);
+  servers.getFault = {};
+  for (const auto& sendLateRequest : std::exchange(servers.delayedCalls, {})) sendLateRequest();
+  EXPECT_TRUE(WaitForWidget("buttonLoginGPG"));
+  EXPECT_EQ(GetGold(), 0);
+  world = nullptr;  // before `servers`, because the world still uses them
+}
+
 // While the game reloads, there is a short time in which the player's data isn't loaded yet.
 TEST_F(Accounts, AReloadNeverLetsAnEmptySaveReplaceTheServersSave) {
   ServersInMemory servers;
