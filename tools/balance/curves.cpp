@@ -144,12 +144,13 @@ void CheckReferences(const Curves& curves, const DataNode& root) {
     for (const Key key : keys)
       if (node && !values.contains(key)) node->ReportError(fmt::format("{} is missing", Name(key)));
   };
-  using enum StageType;
-  requireKeys("heroes", curves.heroes, {Tier::Normal, Tier::Rare, Tier::Epic, Tier::Legend});
-  requireKeys("dungeons", curves.dungeons,
-              {Dungeon_Gold, Dungeon_Stone, Dungeon_Ingredient, Dungeon_Rift, Dungeon_InfinityTower});
+  requireKeys("heroes", curves.heroes, {enumValues<Tier>.begin(), enumValues<Tier>.end()});
+  std::vector<StageType> dungeons;
+  for (const StageType type : enumValues<StageType>)
+    if (type != StageType::All && type != StageType::Normal) dungeons.push_back(type);
+  requireKeys("dungeons", curves.dungeons, dungeons);
   const DataNode* towerFloors = root.Find("towerFloors");
-  const auto towerPlan = curves.dungeons.find(Dungeon_InfinityTower);
+  const auto towerPlan = curves.dungeons.find(StageType::Dungeon_InfinityTower);
   if (towerFloors && towerPlan != curves.dungeons.end() && towerPlan->second.levels != curves.towerFloors)
     towerFloors->ReportError(fmt::format("\"towerFloors\" is {}, but Dungeon_InfinityTower has {} levels",
                                          curves.towerFloors, towerPlan->second.levels));
