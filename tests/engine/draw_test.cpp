@@ -601,7 +601,7 @@ TEST_F(DrawTest, GlyphsAreDrawnAtTheirLayoutPositions) {
 }
 
 TEST_F(DrawTest, OutlinesSurroundDotsAndDigitsWithoutGaps) {
-  constexpr struct { float size, outline; } styles[] = {{15, 3}, {20, 4}, {28, 6}, {34, 7}, {46, 9}};
+  constexpr struct { float size, outline; } styles[] = {{8, 2}, {9, 3}, {15, 3}, {20, 4}, {28, 6}, {34, 7}, {46, 9}};
   for (const char* letter : {".", "8"})
     for (const auto [size, outline] : styles) {
       const TextStyle style{.size = size, .color = red, .outline = outline, .outlineColor = green};

@@ -141,8 +141,9 @@ GlyphPixels RenderGlyphOrOutline(char32_t codePoint, int fontPixels, int outline
 
 // The font library leaves holes where a shape is smaller than the width of its outline: around dots, and inside digits
 // such as 8. This function fills them, by making all pixels opaque that are less than `outlinePixels` from the glyph.
+// So the outline is also opaque behind the glyph.
 void FillOutlineHoles(GlyphPixels& outline, const GlyphPixels& glyph, int outlinePixels) {
-  constexpr int minAlpha = 128;          // paler pixels belong to the smooth edge of the glyph
+  constexpr int minAlpha = 32;           // paler pixels belong to the smooth edge of the glyph
   const int radius = outlinePixels - 1;  // keeps the smooth edge of the outline
   const int shiftX = int(outline.penPosition.x - glyph.penPosition.x);
   const int shiftY = int(outline.penPosition.y - glyph.penPosition.y);
