@@ -83,8 +83,8 @@ std::string UpdateWeekAndMakeResponse() {
     record.prevWeekRank = EstimateRiftRank(rift.RiftPoint);
     record.prevWeekScore = rift.RiftPoint;
   } else if (hasPoints && rift.WeekNo != record.weekNo) {
-    rift.RenumberCurrentWeek(
-        record.weekNo);  // the points were won while the clock was ahead, or before any week was known
+    // The points were won while the clock was ahead, or before any week was known.
+    rift.RenumberCurrentWeek(record.weekNo);
   }
   return "1&&" + ToJson(record);
 }

@@ -92,8 +92,8 @@ void NPCController::Sit(Vec2 seatPosition, float depth) {
   standingOffsetFromSeat_ = Owner().WorldPosition() - seatPosition;
   TeleportTo(seatPosition);
   isStandingUp_ = false;
-  const bool isNextToSeat =
-      standingOffsetFromSeat_.Length() < 1;  // false if the restaurant opens with this guest on his seat
+  // This is false if the restaurant opens with this guest on his seat.
+  const bool isNextToSeat = standingOffsetFromSeat_.Length() < 1;
   remainingSeatJumpRatio_ = isNextToSeat ? 1 : 0;
   UpdateJumpToOrFromSeat(noSecondsPassed);
   Owner().SetDepth(depth);
@@ -103,8 +103,8 @@ void NPCController::Sit(Vec2 seatPosition, float depth) {
 void NPCController::UpdateJumpToOrFromSeat(float seconds) {
   constexpr float jumpSeconds = 0.25f, maxJumpHeight = 0.4f;
   remainingSeatJumpRatio_ = std::max(remainingSeatJumpRatio_ - seconds / jumpSeconds, 0.f);
-  const float distanceFromSeatRatio =
-      isStandingUp_ ? 1 - remainingSeatJumpRatio_ : remainingSeatJumpRatio_;  // 0: on the seat; 1: next to it
+  // 0: on the seat; 1: next to it
+  const float distanceFromSeatRatio = isStandingUp_ ? 1 - remainingSeatJumpRatio_ : remainingSeatJumpRatio_;
   const float jumpHeight = 4 * maxJumpHeight * distanceFromSeatRatio * (1 - distanceFromSeatRatio);
   Owner().SetWorldPosition(seatPosition_ + standingOffsetFromSeat_ * distanceFromSeatRatio + Vec2{0, jumpHeight});
   const bool hasStoodUp = isStandingUp_ && remainingSeatJumpRatio_ == 0;

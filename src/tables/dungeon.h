@@ -103,8 +103,8 @@ class Table_Dungeon : public Table<Table_Dungeon> {
   }
   BigInteger GetDungeonRiftPoint(int stageNo) const;  // the points that a level of the rift gives
   const TableDungeonData_RiftRankReward* GetRiftRankReward(int rank) const;
-  const TableDungeonData_Tower* GetTowerData(
-      int stageNo) const;  // for numbers above the top floor, returns the top floor
+  // For numbers above the top floor, returns the top floor.
+  const TableDungeonData_Tower* GetTowerData(int stageNo) const;
   const TableDungeonData_TowerIngredient* GetTowerIngredient(int stageNo) const;
   const TableDungeonData_TowerReward* GetTowerRewardData(int stageNo) const { return FindRow(towerRewards_, stageNo); }
   int DungeonTowerMaxLevel = 0;

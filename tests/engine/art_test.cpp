@@ -169,8 +169,8 @@ TEST(Figure, ClipsMoveItsLayers) {
   picture.CopyPicture(figure);
   RecordingPainter notebook;
   picture.Draw(notebook);
-  EXPECT_LT((notebook.transforms[0].translation - Vec2{5.6f, 0.9f}).Length(),
-            1e-4f);  // the copy has the pose that was drawn last
+  // The copy has the pose that was drawn last.
+  EXPECT_LT((notebook.transforms[0].translation - Vec2{5.6f, 0.9f}).Length(), 1e-4f);
   object.SetActive(false);
   object.SetActive(true);
   player.Play(empty);

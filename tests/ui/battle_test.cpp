@@ -496,8 +496,8 @@ TEST_F(BattlePopups, LuckyBoxGrantsAllItsRewards) {
 
   UserDataManager::UserOptionData.BGM = false;
   Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_201"));
-  EXPECT_EQ(sounds.CountPlaying(SoundType::InGame_LuckyBoxBGM),
-            0);  // the music setting also disables the music of the box
+  // The music setting also disables the music of the box.
+  EXPECT_EQ(sounds.CountPlaying(SoundType::InGame_LuckyBoxBGM), 0);
   UserDataManager::UserOptionData.BGM = true;
 }
 

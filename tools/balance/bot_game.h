@@ -73,8 +73,8 @@ class BotGame {
   double GetDay() const { return Now() / TimeManager::Day; }  // days since the player's first start
   void WaitUntil(double day);                                 // skips time, as if the game was closed
 
-  BattleResult Battle(const BattleSetup& setup,
-                      BotSkill skill);  // also adds the collected rewards to the player's data
+  // Also adds the collected rewards to the player's data.
+  BattleResult Battle(const BattleSetup& setup, BotSkill skill);
   void EnterRestaurant();
   void LeaveRestaurant();
   void StayInRestaurant(double seconds);

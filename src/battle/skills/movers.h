@@ -137,8 +137,8 @@ class SkillFunction_Move_Boomerang : public SkillFunction_Move {
 // when it lands.
 class SkillFunction_Move_GoToTarget : public SkillFunction_Move {
  public:
-  Rect startOffsetRange{{-1, 7},
-                        {1, 8}};  // the area of the random start position, relative to the position in the template
+  // The area of the random start position, relative to the position in the template.
+  Rect startOffsetRange{{-1, 7}, {1, 8}};
   FIELDS_AFTER(SkillFunction_Move, startOffsetRange)
   void Execute() override;
   void SetVelocity(Vec2) override {}

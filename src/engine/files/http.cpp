@@ -186,8 +186,9 @@ void Http::Send(Request& request) {
   const auto remainingTime = std::chrono::duration_cast<std::chrono::milliseconds>(request.deadline - Clock::now());
   curl_easy_setopt(curl, CURLOPT_URL, request.address.c_str());
   curl_easy_setopt(curl, CURLOPT_TIMEOUT_MS, std::max(1L, long(remainingTime.count())));
-  curl_easy_setopt(curl, CURLOPT_PROXY,
-                   isThisComputer ? "" : nullptr);  // null: uses the proxy of the system's settings
+  constexpr const char* noProxy = "";
+  constexpr const char* proxyOfSystemSettings = nullptr;
+  curl_easy_setopt(curl, CURLOPT_PROXY, isThisComputer ? noProxy : proxyOfSystemSettings);
   curl_easy_setopt(curl, CURLOPT_SSL_VERIFYPEER, isThisComputer ? 0L : 1L);
   curl_easy_setopt(curl, CURLOPT_SSL_VERIFYHOST, isThisComputer ? 0L : 2L);
   curl_multi_add_handle(multi_, curl);

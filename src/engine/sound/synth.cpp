@@ -328,8 +328,8 @@ float MeasureMaxLoudness(const std::vector<float>& samples, int channels, float 
     LoudnessFilter filter;
     for (size_t i = 0; i < frameCount; ++i) {
       const float filteredSample = filter.Run(samples[i * size_t(channels) + size_t(channel)]);
-      framePowers[i] +=
-          filteredSample * filteredSample * (channels == 1 ? 2 : 1);  // a single channel is played by both speakers
+      // A single channel is played by both speakers.
+      framePowers[i] += filteredSample * filteredSample * (channels == 1 ? 2 : 1);
     }
   }
   const size_t windowFrameCount = windowSeconds > 0 ? size_t(windowSeconds * samplesPerSecond) : frameCount;

@@ -37,9 +37,8 @@ class UIPart : public ClickHandler {
   virtual bool CallOrFindClickFunction(std::string_view functionName, const int* argumentIfCalled) {
     return DispatchClick(functionName, argumentIfCalled);
   }
-  virtual bool DispatchClick(std::string_view, const int*) {
-    return false;
-  }  // the macro CLICKS overrides this function
+  // The macro CLICKS overrides this function.
+  virtual bool DispatchClick(std::string_view, const int*) { return false; }
 };
 
 // A widget that the layout of a UIPart must contain. The tool build/check collects these widgets in `collected`, and

@@ -362,8 +362,8 @@ void Label::UpdateTextLayout() const {
   const auto tryScale = [&](float scale) {
     textScale_ = scale;
     layout_ = LayOutText(shownText, style, wrap ? std::max(1.f, availableSize.x / scale) : 0);
-    const float height =
-        layout_.size.y - style.size * (style.lineSpacing - 1);  // the gap below the last line may be outside of the box
+    // The gap below the last line may be outside of the box.
+    const float height = layout_.size.y - style.size * (style.lineSpacing - 1);
     return layout_.size.x * scale <= availableSize.x + 1 && height * scale <= availableSize.y + 1 &&
            (mayBreakWords || !layout_.hasBrokenWord);
   };

@@ -64,8 +64,8 @@ void UIPopup_HeroInfo_Item::SetTop(const HeroLevels& levels) {
   img_Type->SetPicture(SpriteManager::GetTypeSprite(heroData->Type));
   txt_Type->SetText(Function::GetTypeLanguage(heroData->Type));
   const Color white;
-  txt_Type->tint =
-      Lerp(SpriteManager::GetTypeColor(heroData->Type), white, 0.4f);  // lighter, because the background is dark
+  // The colour is lighter, because the background is dark.
+  txt_Type->tint = Lerp(SpriteManager::GetTypeColor(heroData->Type), white, 0.4f);
   txt_Level->SetText(
       fmt::format("<size=36>{}</size> {}/{}", Translate("Label_Level"), levels.level, levels.GetMaxLevel()));
   for (size_t i = 0; i < go_AwakeStarObjects.size(); ++i)

@@ -64,8 +64,8 @@ bool HasFreeOffer(bool isRecruit) {
   return std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [isRecruit](const TableShopPriceData& offer) {
     const bool isFree = offer.PriceType == CurrencyType::Ad || offer.PriceType == CurrencyType::Free ||
                         (offer.Cooltime > 0 && offer.PriceValue.empty());
-    const bool isRecruitOffer =
-        !UserResourceManager::IsGrantableCurrency(offer.RewardType);  // a recruit gives a random reward
+    // A recruit gives a random reward.
+    const bool isRecruitOffer = !UserResourceManager::IsGrantableCurrency(offer.RewardType);
     const bool isAvailable = CanDeliverProduct(offer) && GetOfferCooldown(offer.ShopID) == 0;
     return isFree && isAvailable && isRecruitOffer == isRecruit;
   });
