@@ -195,6 +195,7 @@ TEST_F(Computers, TheNewestBadgeIsAlwaysOnTheSaveWithTheLatestSession) {
                          networkDelay, fmt::join(response, " "));
     for (size_t choice = 3; choice + 2 < response.size(); choice += 3) {
       savesWithBadge.insert(response[choice]);
+      EXPECT_EQ(response[choice] == "none", response[choice + 2].empty()) << "no save has the badge" << trace;
       EXPECT_GE(getLatestSession(response[choice + 1]), getLatestSession(response[choice + 2]))
           << "the badge is on the older save" << trace;
     }
