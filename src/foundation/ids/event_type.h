@@ -1,6 +1,5 @@
-// UserEventType contains the player's actions that quests and achievements count. The column QuestType of
-// Table_Quest.json contains such an action, not a member of the enumeration QuestType. QuestType contains the types of
-// quests and achievements.
+// UserEventType contains the player's actions that quests and achievements count. QuestType contains the types of quests
+// and achievements. The column QuestType of Table_Quest.json contains a UserEventType, not a QuestType.
 #pragma once
 
 #include "engine/base/fields.h"
