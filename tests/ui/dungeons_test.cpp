@@ -78,6 +78,9 @@ TEST_F(Dungeons, OpenDungeonsAreFirstAndOpenTheirHighestLevel) {
   Player::SetDungeonLv(Dungeon_Gold, 21);  // all levels are cleared, but only chapters 1 and 2
   Player::SetDungeonLv(Dungeon_Ingredient, 3);
   Open(MenuType::Dungeon);
+  const auto getArea = [&](std::string_view widget) { return Box::Find(*world.Root().Find(widget))->CanvasArea(); };
+  EXPECT_FALSE(getArea("Vault/go_Button").Overlaps(getArea("Vault/Price")))
+      << "there are too many dungeons for this page: see the comment at the top of UIOutGame_MenuPage_Dungeon.json";
   EXPECT_EQ(Text("Vault/txt_Step"), "Level 8");
   EXPECT_TRUE(IsShown("Vault/go_Noti"));
   const Object& rift = *world.Root().Find("Rift/go_Button");
@@ -309,6 +312,7 @@ TEST_F(Dungeons, ResultOfARiftWeekIsClaimedBeforeTheNextWeek) {
   UpdateRiftWeek();
   Player::UserRiftData.SetRiftLevel(7);
   Open(MenuType::Dungeon);
+  UIOutGame_MenuPage_Dungeon::Instance()->Owner().Find<Scroll>("scrollRect")->SetPosition({0, 0});  // to the last panel
   EXPECT_EQ(Text("txt_MyRank"), "Rank 401");
   const auto getVisibleParts = [&] {
     std::string parts;

@@ -18,9 +18,7 @@ namespace {
 constexpr int chapterCount = Curves::chapters;
 
 constexpr StageType tower = StageType::Dungeon_InfinityTower;
-constexpr std::pair<StageType, const char*> dailyDungeons[] = {
-    {StageType::Dungeon_Gold, "vault"}, {StageType::Dungeon_Stone, "mine"}, {StageType::Dungeon_Ingredient, "kitchen"}};
-// The levels of the daily dungeons that the report shows. Each figure also includes the levels just below and above.
+// The levels of the resource dungeons that the report shows. Each figure also includes the levels just below and above.
 constexpr int shownLevels[] = {1, 5, 10, 15, 20};
 constexpr int shownFloors[] = {1, 3, 5, 7, 10, 15, 20};  // of the tower
 // From this day after the first start on, upgrades are expensive. Some figures are only measured from then on.
@@ -232,7 +230,8 @@ std::string BalanceReport::Text(const Percentages& percentages, int firstNumber)
 }
 
 void BalanceReport::AddDungeons(const AddLine& addLine) const {
-  for (const auto& [dungeon, name] : dailyDungeons) {
+  for (const StageType dungeon : enumValues<StageType>) {
+    if (!IsResourceDungeon(dungeon)) continue;
     Percentages wins;
     std::string typicalDamages;
     for (const int level : shownLevels) {
@@ -247,7 +246,7 @@ void BalanceReport::AddDungeons(const AddLine& addLine) const {
         if (key.first == dungeon && std::abs(key.second - level) <= 1)
           levelWins.count += tryWins.count, levelWins.total += tryWins.total;
     }
-    addLine(fmt::format("{}, levels 1, 5, 10, 15, 20: wins when they open, %", name), Text(wins), "60 to 80");
+    addLine(fmt::format("{}, levels 1, 5, 10, 15, 20: wins when they open, %", Name(dungeon)), Text(wins), "60 to 80");
     addLine("  damage that 70% of the teams reach, as a part of the dungeon's health", typicalDamages, "1");
   }
   Percentages winsAtOpening, laterWins;
@@ -354,9 +353,11 @@ std::vector<DungeonResult> GetOpenedDungeons(int stageLevel) {
     return dungeonRow &&
            Function::GetStageLevel(dungeonRow->UnlockChapterNo, dungeonRow->UnlockStageNo) == stageLevel - 1;
   };
-  for (const auto& [dungeon, name] : dailyDungeons)
+  for (const StageType dungeon : enumValues<StageType>) {
+    if (!IsResourceDungeon(dungeon)) continue;
     for (int level = 1; level <= Table_Dungeon::Instance()->GetDungeonMaxLevel(dungeon); ++level)
       if (hasJustOpened(dungeon, level)) opened.push_back({dungeon, level});
+  }
   if (hasJustOpened(tower, 1) || stageLevel == 3 * Function::GetStageCount() + 1)
     for (const int floor : shownFloors) opened.push_back({tower, floor});
   return opened;

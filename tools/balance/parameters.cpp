@@ -10,10 +10,18 @@
 namespace {
 // The parameters of one list, by its columns. "" stands for all columns that aren't named.
 struct Parameters {
-  std::string_view table, list;
-  std::vector<std::pair<std::string_view, std::string_view>> columns;
+  std::string table, list;
+  std::vector<std::pair<std::string, std::string>> columns;
 };
-const Parameters allParameters[] = {
+
+// Adds the lists with the levels of the dungeons.
+std::vector<Parameters> AddDungeons(std::vector<Parameters> all) {
+  for (const StageType type : enumValues<StageType>)
+    if (type != StageType::All && type != StageType::Normal)
+      all.push_back({"Table_Dungeon", GetDungeonList(type), {{"", fmt::format("\"{}\" in \"dungeons\"", Name(type))}}});
+  return all;
+}
+const std::vector<Parameters> allParameters = AddDungeons({
     {"Table_InGameStage",
      "StageInfo",
      {{"Time", "\"seconds\" in \"stages\", \"secondsAChapter\""},
@@ -52,21 +60,16 @@ const Parameters allParameters[] = {
       {"CurrencyValue", "\"talentGold\""},
       {"", "\"accountLevels\""}}},
     {"Table_Level", "Level", {{"", "\"accountExp\", \"accountLevels\""}}},
-    {"Table_Dungeon", "DungeonData_Gold", {{"", "\"Dungeon_Gold\" in \"dungeons\""}}},
-    {"Table_Dungeon", "DungeonData_Ingredient", {{"", "\"Dungeon_Ingredient\" in \"dungeons\""}}},
-    {"Table_Dungeon", "DungeonData_Stone", {{"", "\"Dungeon_Stone\" in \"dungeons\""}}},
-    {"Table_Dungeon", "DungeonData_Rift", {{"", "\"Dungeon_Rift\" in \"dungeons\""}}},
-    {"Table_Dungeon", "DungeonData_InfinityTower", {{"", "\"Dungeon_InfinityTower\" in \"dungeons\""}}},
     {"Table_Dungeon", "DungeonData_Tower", {{"HPRatio", "\"towerHp\""}, {"DamageRatio", "\"towerDamage\""}}},
     {"Table_Dungeon", "DungeonData_TowerReward", {{"", "\"towerRewards\""}}},
-};
+});
 
 std::string FindParameters(std::string_view table, std::string_view list, std::string_view column) {
   for (const Parameters& parameters : allParameters) {
     if (parameters.table != table || parameters.list != list) continue;
     for (const auto& [columns, names] : parameters.columns)
       if (columns.empty() || fmt::format(", {},", columns).find(fmt::format(" {},", column)) != std::string::npos)
-        return std::string(names);
+        return names;
   }
   return "the comment above the list names all of its parameters";  // a row was added or removed
 }
@@ -90,6 +93,11 @@ bool CompareRows(const DataNode* present, const DataNode* made, RowChange& chang
   return false;
 }
 }  // namespace
+
+std::string GetDungeonList(StageType dungeon) {
+  const std::string name = Name(dungeon);
+  return "DungeonData_" + name.substr(name.find('_') + 1);
+}
 
 std::string DescribeParameters(std::string_view table, std::string_view list) {
   std::string comment =
@@ -116,7 +124,7 @@ std::vector<RowChange> CompareTables(const std::string& name, const std::string&
       const DataNode* madeRow = madeIterator != madeList->end() ? &*madeIterator : nullptr;
       if (presentRow) line = presentRow->line, ++presentIterator;
       if (madeRow) ++madeIterator;
-      RowChange change{std::string(parameters.list), line};
+      RowChange change{parameters.list, line};
       if (!CompareRows(presentRow, madeRow, change)) continue;
       change.parameters = FindParameters(name, parameters.list, change.column);
       changes.push_back(std::move(change));

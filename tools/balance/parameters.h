@@ -6,6 +6,11 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/ids/types.h"
+
+// The name of the list in Table_Dungeon that contains the levels of this dungeon, such as "DungeonData_Gold".
+std::string GetDungeonList(StageType dungeon);
+
 // The comment above a list in a table file. It names the parameters of the list.
 std::string DescribeParameters(std::string_view table, std::string_view list);
 

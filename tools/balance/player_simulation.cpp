@@ -185,8 +185,8 @@ class PlayerSimulation {
   }
 
   void PlayDailyDungeons() {
-    for (const StageType dungeon : {StageType::Dungeon_Gold, StageType::Dungeon_Stone, StageType::Dungeon_Ingredient})
-      while (remainingTime_ > 0 && UseTicket(dungeon)) {
+    for (const StageType dungeon : enumValues<StageType>)
+      while (IsResourceDungeon(dungeon) && remainingTime_ > 0 && UseTicket(dungeon)) {
       }
   }
 

@@ -474,11 +474,10 @@ std::map<std::string, std::string> MakeTables(const Curves& curves, const std::s
     }
   }
 
-  const struct {
-    const char* table;
-    const char* list;
-    std::string rows;
-  } lists[] = {
+  struct TableList {
+    std::string table, list, rows;
+  };
+  std::vector<TableList> lists = {
       {"Table_InGameStage", "StageInfo", WriteRows(maker.stages)},
       {"Table_InGameStage", "StageDropInfo", WriteRows(maker.drops)},
       {"Table_InGameStage", "StageRiftStoneDropInfo", WriteRows(maker.riftStones)},
@@ -491,14 +490,11 @@ std::map<std::string, std::string> MakeTables(const Curves& curves, const std::s
       {"Table_Character", "CharacterUpgradeDamageData", WriteRows(maker.heroDamages)},
       {"Table_Talent", "TalentData", WriteRows(maker.talents)},
       {"Table_Level", "Level", WriteRows(maker.levels)},
-      {"Table_Dungeon", "DungeonData_Gold", WriteRows(maker.dungeons[StageType::Dungeon_Gold])},
-      {"Table_Dungeon", "DungeonData_Ingredient", WriteRows(maker.dungeons[StageType::Dungeon_Ingredient])},
-      {"Table_Dungeon", "DungeonData_Stone", WriteRows(maker.dungeons[StageType::Dungeon_Stone])},
-      {"Table_Dungeon", "DungeonData_Rift", WriteRows(maker.dungeons[StageType::Dungeon_Rift])},
-      {"Table_Dungeon", "DungeonData_InfinityTower", WriteRows(maker.dungeons[StageType::Dungeon_InfinityTower])},
       {"Table_Dungeon", "DungeonData_Tower", WriteRows(maker.floors)},
       {"Table_Dungeon", "DungeonData_TowerReward", WriteRows(maker.floorRewards)},
   };
+  for (const auto& [dungeon, levels] : maker.dungeons)
+    lists.push_back({"Table_Dungeon", GetDungeonList(dungeon), WriteRows(levels)});
   std::map<std::string, std::string> files;
   for (const auto& [table, list, rows] : lists) {
     const std::string path = folder + "/" + table + ".json";

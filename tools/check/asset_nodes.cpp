@@ -59,5 +59,6 @@ void NameIndex::ReportMissing(std::string_view name, std::string_view message) c
       (nearest != locations_.begin() &&
        GetCommonPrefixLength(std::prev(nearest)->first, name) >= GetCommonPrefixLength(nearest->first, name)))
     --nearest;
-  LogError("{}:{}: {}", nearest->second.first, nearest->second.second, message);
+  const auto& [file, line] = nearest->second;
+  LogError("{}:{}: {}{}", file, line, message, nearest->first == name ? "" : ". The most similar name is here");
 }

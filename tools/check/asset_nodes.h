@@ -28,7 +28,7 @@ class NameIndex {
   bool Add(std::string name, std::string_view file, int line);  // returns false if the name exists already
   bool Has(std::string_view name) const { return locations_.contains(name); }
   // Logs that an entry is missing, with the line of the entry that has the most similar beginning, because the missing
-  // one probably belongs there.
+  // one often belongs there.
   void ReportMissing(std::string_view name, std::string_view message) const;
 
  private:

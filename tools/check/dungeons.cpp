@@ -4,6 +4,7 @@
 #include "tables/dungeon.h"
 #include "tables/stage.h"
 #include "tables/stage_number.h"
+#include "tools/balance/parameters.h"
 #include "tools/check/asset_nodes.h"
 #include "tools/check/tables.h"
 
@@ -36,13 +37,24 @@ void TableCheck::CheckDungeons() {
   ForEachNode(page, [&](const DataNode& node) {
     if (node.key == "DungeonType") entries.emplace(node.text);
   });
+  const std::string popup = "layouts/popups/UIPopup_Dungeon";
+  int sceneCount = 0;
+  ForEachNode(popup, [&](const DataNode& node) { sceneCount += node.key == "name" && node.text == "go_Scenes"; });
   for (const StageType type : enumValues<StageType>) {
     if (type <= StageType::Normal) continue;
-    const std::string name = Name(type), list = "DungeonData_" + name.substr(name.find('_') + 1);
+    const std::string name = Name(type), list = GetDungeonList(type);
     if (!entries.contains(name)) LogError("{}:1: has no entry with the \"DungeonType\" {}", GetAssetPath(page), name);
     const int maxLevel = dungeons.GetDungeonMaxLevel(type);
-    if (maxLevel == 0) ReportError("Table_Dungeon", list, "{} has no levels: src/tables/dungeon.cpp reads them", name);
-    const bool isResource = type < StageType::Dungeon_Rift;
+    if (maxLevel == 0)
+      ReportError("Table_Dungeon", list,
+                  "{} has no levels: build/balance writes them into this list, and src/tables/dungeon.cpp must read it",
+                  name);
+    const bool isResource = IsResourceDungeon(type);
+    if (isResource && int(type) - int(StageType::Dungeon_Stone) >= sceneCount)
+      LogError(
+          "{}:1: has no \"go_Scenes\" for {}. Its scenes belong to the dungeons in the order of their numbers in "
+          "src/foundation/ids/types.h, without gaps",
+          GetAssetPath(popup), name);
     if (isResource && stages.GetChapterMaxLevel(int(type)) != maxLevel)
       ReportError("Table_Dungeon", list, "{} levels, but {} stages", maxLevel, stages.GetChapterMaxLevel(int(type)));
     for (int level = 1; isResource && level <= maxLevel; ++level)

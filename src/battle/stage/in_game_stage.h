@@ -72,10 +72,7 @@ class InGameStage : public SceneSingleton<InGameStage> {
   bool EnableUserAct() const;  // returns false while a popup or a choice is open, and while the player drags a hero
 
   bool IsNormal() const { return Setup.stageType == StageType::Normal; }
-  // Returns true in the mine, the vault and the kitchen, where nothing attacks the wall.
-  bool IsResourceDungeon() const {
-    return Setup.stageType >= StageType::Dungeon_Stone && Setup.stageType < StageType::Dungeon_Rift;
-  }
+  bool IsResourceDungeon() const { return ::IsResourceDungeon(Setup.stageType); }
   int GetStageLevel() const;  // the number of a normal stage, counted from the first stage of chapter 1
   bool IsImmuneDebuff(DebuffType type) const;
   // Returns the damage factor of heroes with this element. The factor is below 1 if the monsters resist the element.

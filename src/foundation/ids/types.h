@@ -18,6 +18,8 @@ ENUM(AttributeType, int, ATTRIBUTES)
   X(All, -1) X(Normal, 0) X(Dungeon_Stone, 901) X(Dungeon_Gold, 902) X(Dungeon_Ingredient, 903) \
   X(Dungeon_Rift, 950) X(Dungeon_InfinityTower, 960)
 ENUM(StageType, int, STAGE_TYPES)
+// Returns true for the mine, the vault and the kitchen: they have a time limit, and nothing attacks the wall.
+constexpr bool IsResourceDungeon(StageType type) { return type > StageType::Normal && type < StageType::Dungeon_Rift; }
 
 // The passive skills that the player can choose when he reaches a new level in battle.
 #define PASSIVE_SKILLS(X) \

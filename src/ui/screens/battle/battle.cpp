@@ -238,10 +238,25 @@ void UIInGame::OnExit() {
   for (IUIController* controller : controllers_) controller->OnExit();
 }
 
+namespace {
+// Whether the dungeon consists of a fight against one boss.
+bool IsBossDungeon(StageType type) {
+  switch (type) {
+    case StageType::Dungeon_Stone:
+    case StageType::Dungeon_Gold: return true;
+    case StageType::Dungeon_Ingredient:
+    case StageType::Dungeon_Rift:
+    case StageType::Dungeon_InfinityTower:
+    case StageType::All:
+    case StageType::Normal: break;
+  }
+  return false;
+}
+}  // namespace
+
 // Shows or hides the parts of the screen. In boss fights, the health of the bosses replaces the number of monsters.
 void UIInGame::Refresh() {
-  const StageType type = InGameStage::Instance()->Setup.stageType;
-  const bool isBossDungeon = type == StageType::Dungeon_Stone || type == StageType::Dungeon_Gold;
+  const bool isBossDungeon = IsBossDungeon(InGameStage::Instance()->Setup.stageType);
   const bool isOver = InGameStage::Instance()->IsOver;
   const bool showsBosses = isBossFight_ || isBossDungeon;
   const bool isWallAttacked = !InGameStage::Instance()->IsResourceDungeon();
