@@ -27,6 +27,11 @@ struct Accounts : ProgramTest {
     ASSERT_TRUE(WaitForWidget(widget)) << widget;
     Tap(widget);
   }
+  void StartAndLogIn() {
+    Start();
+    WaitAndTap("buttonLoginGPG");
+    ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  }
   void DeleteLocalSave() {  // as on another device with the same settings
     for (const char* file : {"store", "store.previous", "store.key", "store.key.copy"})
       std::filesystem::remove(GetDataPath(file));
@@ -103,9 +108,7 @@ TEST_F(Accounts, ASecondDeviceLoadsTheSaveAndItsMails) {
     servers.server.database.Query("INSERT INTO mails (player, items) VALUES (?, ?)", NorvaneService::GetUserIndex(),
                                   items);
   };
-  Start();
-  WaitAndTap("buttonLoginGPG");
-  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  StartAndLogIn();
   SetGold(50);
   sendMail("1 2 100");
   CloseProgram();
@@ -157,9 +160,7 @@ TEST_F(Accounts, ASecondDeviceLoadsTheSaveAndItsMails) {
 
 TEST_F(Accounts, TheNewerOfTwoSavesIsOffered) {
   ServersInMemory servers;
-  Start();
-  WaitAndTap("buttonLoginGPG");
-  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  StartAndLogIn();
   const auto save = [this](int gems, bool isUploaded) {  // otherwise it is saved to the file
     ResourceData().CurrencyDictionary[CurrencyType::Gem] = BigInteger(gems);
     UserDataManager::SetLastTouchTime(TimeManager::GetCurrentTime(true));
@@ -184,9 +185,7 @@ TEST_F(Accounts, TheNewerOfTwoSavesIsOffered) {
 
 TEST_F(Accounts, APlayerWhoWasDeletedOnAnotherDeviceContinuesAsAGuest) {
   ServersInMemory servers;
-  Start();
-  WaitAndTap("buttonLoginGPG");
-  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  StartAndLogIn();
   SetGold(50), ResourceData().Save(true);
   const std::string player = NorvaneService::GetUserIndex(), otherDevice = GetCachePath("other");
   CloseProgram();
@@ -217,9 +216,7 @@ TEST_F(Accounts, ADeletionIsCompletedIfTheGameIsClosedBeforeTheResponse) {
   for (const bool hasTimedOut : {true, false}) {
     SCOPED_TRACE(hasTimedOut);
     DeleteLocalSave();
-    Start();
-    WaitAndTap("buttonLoginGPG");
-    ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+    StartAndLogIn();
     SetGold(50), ResourceData().Save(true);
     servers.getFault = [](const std::string& endpoint) {
       return endpoint == "deletePlatformUserID" ? ServersInMemory::ResponseLost : ServersInMemory::None;
@@ -237,9 +234,7 @@ TEST_F(Accounts, ADeletionIsCompletedIfTheGameIsClosedBeforeTheResponse) {
 
 TEST_F(Accounts, ADeletionMayFailWhileTheGameReloads) {
   ServersInMemory servers;
-  Start();
-  WaitAndTap("buttonLoginGPG");
-  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  StartAndLogIn();
   SetGold(50), ResourceData().Save(true);
   world->PlayFor(1);
   servers.getFault = [](const std::string&) { return ServersInMemory::RequestLost; };
@@ -259,9 +254,7 @@ TEST_F(Accounts, ADeletionMayFailWhileTheGameReloads) {
 
 TEST_F(Accounts, ADeletionAlsoRemovesDataThatWasReloadedBeforeTheResponse) {
   ServersInMemory servers;
-  Start();
-  WaitAndTap("buttonLoginGPG");
-  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  StartAndLogIn();
   SetGold(50), ResourceData().Save(true);
   world->PlayFor(1);
   servers.getFault = [](const std::string& endpoint) {
@@ -282,9 +275,7 @@ TEST_F(Accounts, ADeletionAlsoRemovesDataThatWasReloadedBeforeTheResponse) {
 // While the game reloads, there is a short time in which the player's data isn't loaded yet.
 TEST_F(Accounts, AReloadNeverLetsAnEmptySaveReplaceTheServersSave) {
   ServersInMemory servers;
-  Start();
-  WaitAndTap("buttonLoginGPG");
-  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  StartAndLogIn();
   world->PlayFor(1);
   const auto getServerSave = [&servers] { return servers.server.database.Run("SELECT save FROM players")[0][0]; };
   const std::string previousSave = getServerSave();
@@ -304,9 +295,7 @@ TEST_F(Accounts, AReloadNeverLetsAnEmptySaveReplaceTheServersSave) {
 
 TEST_F(Accounts, MissingResponsesDelayTheStartOnlyForSeconds) {
   ServersInMemory servers;
-  Start();
-  WaitAndTap("buttonLoginGPG");
-  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  StartAndLogIn();
   CloseProgram();
   for (const char* firstMissing : {"initGameCheck", "connectPlatformUser", "getGameEnv", "loadUserData"}) {
     SCOPED_TRACE(firstMissing);
@@ -340,14 +329,10 @@ TEST_F(Accounts, MissingResponsesDelayTheStartOnlyForSeconds) {
   servers.getFault = [](const std::string& endpoint) {
     return endpoint == "connectPlatformUser" ? ServersInMemory::ServerError : ServersInMemory::None;
   };
-  Start();
-  WaitAndTap("buttonLoginGPG");
-  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  StartAndLogIn();
   EXPECT_TRUE(IsShown("text_Notify"));  // tells the player why his save isn't loaded
   CloseProgram();
-  Start();
-  WaitAndTap("buttonLoginGPG");
-  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  StartAndLogIn();
   servers.getFault = {};
   EXPECT_TRUE(WaitForWidget("Take"));  // uses the account that the player has chosen before
   world = nullptr;
@@ -406,9 +391,7 @@ TEST_F(Accounts, TheRiftPointsOfALoadedSaveAreCountedOnce) {
   };
   const auto getTotalScore = [&servers] { return servers.server.database.Run("SELECT SUM(score) FROM scores")[0][0]; };
   const auto requestWeek = [&runFrames] { RankDataManager::Instance()->RequestRiftGetWeekState(0), runFrames(); };
-  Start();
-  WaitAndTap("buttonLoginGPG");
-  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  StartAndLogIn();
   requestWeek();
   for (const int points : {40, 100}) {
     clockOffset += 1000;
