@@ -103,7 +103,7 @@ void NPCController::Sit(Vec2 seatPosition, float depth) {
 void NPCController::UpdateJumpToOrFromSeat(float seconds) {
   constexpr float jumpSeconds = 0.25f, maxJumpHeight = 0.4f;
   remainingSeatJumpRatio_ = std::max(remainingSeatJumpRatio_ - seconds / jumpSeconds, 0.f);
-  // 0: on the seat; 1: next to it
+  // This is 0 on the seat, and 1 next to it.
   const float distanceFromSeatRatio = isStandingUp_ ? 1 - remainingSeatJumpRatio_ : remainingSeatJumpRatio_;
   const float jumpHeight = 4 * maxJumpHeight * distanceFromSeatRatio * (1 - distanceFromSeatRatio);
   Owner().SetWorldPosition(seatPosition_ + standingOffsetFromSeat_ * distanceFromSeatRatio + Vec2{0, jumpHeight});

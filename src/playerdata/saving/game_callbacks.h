@@ -112,7 +112,7 @@ struct GameCallbacks {
   CALLBACK(SendLvUpLog, void())
   CALLBACK(SendResLog, void(CurrencyType type, std::string eventName, BigInteger before, BigInteger after))
   CALLBACK(SendCrystalLog, void(std::string eventName, BigInteger before, BigInteger after))
-  // For example ("3_7", "Normal", "start").
+  // Logs that a stage is started or swept. For example ("3_7", "Normal", "start").
   CALLBACK(SendStageLog, void(std::string stageNo, std::string stageType, std::string state))
   CALLBACK(RequestUpdateUserInfo, void())  // updates the player's profile on the leaderboards
   CALLBACK(RequestRiftGetWeekState, void(int weekNo))

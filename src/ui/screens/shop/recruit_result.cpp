@@ -82,7 +82,7 @@ void UIPopup_HeroRecruitResult::CreateCards(const std::vector<CharacterType>& he
   int cardIndex = 0;
   legendCardTweens_.clear();
   for (int rowIndex = 0; rowIndex < rowCount; ++rowIndex) {
-    // Rounded to the nearest integer.
+    // The division rounds to the nearest integer.
     const int endIndex = (2 * (rowIndex + 1) * cardCount + rowCount) / (2 * rowCount);
     Object& cardRow = CreateObject("layouts/cells/recruit-line", *m_content);
     for (; cardIndex < endIndex; ++cardIndex) {
