@@ -200,6 +200,7 @@ TEST(Assets, TypicalErrorsAreReported) {
       {"tables/Table_Profile.json", "\"Hero_10003\"", "\"Hero_19003\"", "no row Hero_10003", false},
       {"tables/Table_Talent.json", "\"FoodValue\": 100", "\"FoodValue\": 0", "FoodPrice should begin with 100 percent"},
       {"tables/Table_Dungeon.json", "{\"RankMin\": 2,", "{\"RankMin\": 3,", "should begin with rank 2"},
+      {"templates/stages/Dungeon_Gold.json", "\"no\": 501", "\"no\": 502", "no monster 502 for Dungeon_Gold"},
       {"templates/restaurants/diner5.json", "\"facilityNo\": 6", "\"facilityNo\": 7", "diner5 has no position for it",
        false},
       {"tables/Table_Dungeon.json", "\"NormalType1\": \"...\"", "\"NormalType1\": \"None\"", "floor 1 has no reward",

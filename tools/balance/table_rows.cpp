@@ -46,7 +46,9 @@ std::string WriteRow(const void* row, const void* defaults, const DataType& type
 }
 
 bool ReplaceList(std::string& file, std::string_view list, const std::string& comment, const std::string& rows) {
-  const std::string listStart = fmt::format("\n  \"{}\": [\n", list);
+  const std::string listStart = fmt::format("\n  \"{}\": [\n", list), emptyList = fmt::format("\n  \"{}\": []", list);
+  if (const size_t position = file.find(emptyList); position != std::string::npos)
+    file.replace(position, emptyList.size(), listStart + "  ]");
   const size_t listPosition = file.find(listStart), rowsStart = listPosition + listStart.size();
   if (listPosition == std::string::npos) return false;
   const size_t rowsEnd = file.compare(rowsStart, 3, "  ]") == 0 ? rowsStart : file.find("\n  ]", rowsStart) + 1;

@@ -1,12 +1,31 @@
+#include <fmt/format.h>
+
 #include <set>
 
 #include "engine/base/log.h"
+#include "playerdata/owned/resource_manager.h"
 #include "tables/dungeon.h"
+#include "tables/monster.h"
 #include "tables/stage.h"
 #include "tables/stage_number.h"
 #include "tools/balance/parameters.h"
 #include "tools/check/asset_nodes.h"
+#include "tools/check/source_code.h"
 #include "tools/check/tables.h"
+#include "ui/kit/rewards/reward_grid.h"
+
+namespace {
+// Checks that the table has all monsters that stand on the dungeon's field. Otherwise the player would win at once.
+void CheckPlacedMonsters(StageType dungeon) {
+  constexpr int firstLevel = 1;
+  ForEachNodeWithUsed("templates/stages/" + Name(dungeon), [&](const DataNode& node) {
+    int no = 0;
+    const DataNode* number = node.key == "PlacedMonster" ? node.Find("no") : nullptr;
+    if (number && Read(no, *number) && !Table_Monster::Instance()->GetMonsterData(int(dungeon), firstLevel, no))
+      number->ReportError(fmt::format("Table_Monster has no monster {} for {}", no, Name(dungeon)));
+  });
+}
+}  // namespace
 
 void TableCheck::CheckDungeons() {
   const Table_Dungeon& dungeons = *Table_Dungeon::Instance();
@@ -38,23 +57,27 @@ void TableCheck::CheckDungeons() {
     if (node.key == "DungeonType") entries.emplace(node.text);
   });
   const std::string popup = "layouts/popups/UIPopup_Dungeon";
-  int sceneCount = 0;
-  ForEachNode(popup, [&](const DataNode& node) { sceneCount += node.key == "name" && node.text == "go_Scenes"; });
+  std::set<std::string, std::less<>> scenes;
+  ForEachNode(popup, [&](const DataNode& node) {
+    if (node.key == "name") scenes.emplace(node.text);
+  });
   for (const StageType type : enumValues<StageType>) {
     if (type <= StageType::Normal) continue;
     const std::string name = Name(type), list = GetDungeonList(type);
     if (!entries.contains(name)) LogError("{}:1: has no entry with the \"DungeonType\" {}", GetAssetPath(page), name);
+    const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(type);
+    if (!UIItem_RewardGrid::CanShow(ticket))
+      ReportErrorAtName(Name(ticket), "Table_Dungeon",
+                        Name(ticket) + " has no cell in UIItem_RewardGrid, so players wouldn't see this reward");
     const int maxLevel = dungeons.GetDungeonMaxLevel(type);
     if (maxLevel == 0)
       ReportError("Table_Dungeon", list,
                   "{} has no levels: build/balance writes them into this list, and src/tables/dungeon.cpp must read it",
                   name);
     const bool isResource = IsResourceDungeon(type);
-    if (isResource && int(type) - int(StageType::Dungeon_Stone) >= sceneCount)
-      LogError(
-          "{}:1: has no \"go_Scenes\" for {}. Its scenes belong to the dungeons in the order of their numbers in "
-          "src/foundation/ids/types.h, without gaps",
-          GetAssetPath(popup), name);
+    if (isResource && !scenes.contains(name))
+      LogError("{}:1: \"Scenes\" needs a scene with the name {}", GetAssetPath(popup), name);
+    if (isResource) CheckPlacedMonsters(type);
     if (isResource && stages.GetChapterMaxLevel(int(type)) != maxLevel)
       ReportError("Table_Dungeon", list, "{} levels, but {} stages", maxLevel, stages.GetChapterMaxLevel(int(type)));
     for (int level = 1; isResource && level <= maxLevel; ++level)

@@ -217,11 +217,12 @@ void TableCheck::CheckRows() {
 
 // Checks that the texts of new rows exist. CheckTexts checks the texts of screens.
 void TableCheck::CheckTexts() {
+  std::set<std::string> missingTexts;  // so that each one is reported only once
   const auto checkTexts = [&](std::string_view table, std::string_view list, const auto& rows, auto keysOf) {
     int index = 0;
     for (const auto& row : rows) {
       for (const std::string& key : keysOf(row))
-        if (!Table_Language::Instance()->HasLanguage(key))
+        if (!Table_Language::Instance()->HasLanguage(key) && missingTexts.insert(key).second)
           ReportError(table, list, index, "the text {} is missing", key);
       ++index;
     }

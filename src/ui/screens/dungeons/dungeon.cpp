@@ -43,8 +43,7 @@ void UIPopup_Dungeon::OnEnter(StageType dungeonType, int level) {
   Level = 1;
   Ribbon->SetText(Translate("Title_" + Name(dungeonType)));
   txt_Desc->SetText(Translate("Desc_" + Name(dungeonType)));
-  const int sceneIndex = int(dungeonType) - int(StageType::Dungeon_Stone);
-  for (size_t i = 0; i < go_Scenes.size(); ++i) go_Scenes[i].SetActive(int(i) == sceneIndex);
+  for (Object* scene : Scenes->Children()) scene->SetActive(scene->Name() == Name(dungeonType));
   for (UICost* price : Price) price->ShowDungeonTicketsOrAdverts(dungeonType);
   SetLevel(std::min(level, Table_Dungeon::Instance()->GetDungeonMaxLevel(dungeonType)));
   OfferTicketsOnceADay(dungeonType);

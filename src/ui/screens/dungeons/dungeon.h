@@ -29,7 +29,7 @@ class UIPopup_Dungeon : public UIPopup<UIPopup_Dungeon> {
   WIDGET(Label, txt_Level)
   WIDGET(Object, go_Prev)
   WIDGET(Object, go_Next)
-  WIDGETS(Object, go_Scenes)  // one for each dungeon: stones, gold, ingredients
+  WIDGET(Object, Scenes)  // contains one scene for each dungeon, with the dungeon's name
   WIDGET(FigureImage, Rock)
   WIDGET(Object, go_EnableLevel)
   WIDGET(Object, go_DisableLevel)
