@@ -99,7 +99,8 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
 
   // ---- pages of leaderboards, from page 0; each response is cached for a minute ----
 
-  // Requests a page of the rift's leaderboard. Also updates the player's rank in his save.
+  // Requests a page of the rift's leaderboard. If the page shows that the player's rank has changed, also saves the new
+  // rank.
   void RequestRiftGetRankListPage(int page, std::function<void(RankList)> onResponse);
   // Requests the best `count` players, not the number of players.
   void RequestRiftGetRankListCount(int count, std::function<void(RankList)> onResponse);

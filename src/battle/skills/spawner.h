@@ -70,7 +70,8 @@ class SkillFunction_CopyExecute : public SkillFunction {
  private:
   void SetProjectileCount(int newCount);
   void SetStartPositions();
-  // Fills startPositions_ with world positions, for AngleShoot. Can also aim the skill at a random monster.
+  // Fills startPositions_ for AngleShoot, at first with world positions. Execute then makes them relative to the
+  // spawner. Can also aim the skill at a random monster.
   void GetAnglePositions();
   void LaunchGroup();
   // Ends the cast. If the spawner belongs to a projectile, only reports the event End to it.

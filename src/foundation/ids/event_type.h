@@ -1,5 +1,5 @@
-// UserEventType contains the player's actions that quests and achievements count. QuestType contains the types of quests
-// and achievements. The column QuestType of Table_Quest.json contains a UserEventType, not a QuestType.
+// UserEventType contains the player's actions that quests and achievements count. QuestType contains the types of
+// quests and achievements. The column QuestType of Table_Quest.json contains a UserEventType, not a QuestType.
 #pragma once
 
 #include "engine/base/fields.h"

@@ -107,7 +107,7 @@ struct UserShopData : SaveData {
   void BuyPackage(const std::string& shopID);    // only counts a purchase; doesn't charge the player or grant rewards
   int GetBuyPackageCount(const std::string& shopID) const;  // returns how often the player has bought the package
   void ResetBuyPackageCount(const std::string& shopID);
-  // Sets the count to the purchase limit, or to 0 if the package isn't refillable.
+  // Sets the number of remaining purchases to the purchase limit, or to 0 if the package isn't refillable.
   void ResetRemainPackageCount(const std::string& shopID);
 
   // ---- products that were paid, but not delivered yet ----

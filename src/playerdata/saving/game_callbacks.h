@@ -136,8 +136,9 @@ struct GameCallbacks {
 };
 #undef CALLBACK
 
-// Uploads the save after a valuable purchase, instead of waiting for the daily upload. Unlike the callback UploadSave,
-// this function doesn't report the result, and uploads the save even if the server has switched off automatic uploads.
+// Uploads the save after a valuable purchase, or when new heroes come to the audition, instead of waiting for the daily
+// upload. Unlike the callback UploadSave, this function doesn't report the result, and uploads the save even if the
+// server has switched off automatic uploads.
 inline void UploadSaveAtOnce() {
   constexpr bool isLevelUp = false, isForced = true;
   GameCallbacks::Get().CheckSaveInterval(isLevelUp, isForced);
