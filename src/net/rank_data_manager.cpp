@@ -463,6 +463,8 @@ void RankDataManager::OnQuitting() {
 Routine RankDataManager::UploadProfileWhenAllowed() {
   const double nextUploadAt = lastProfileUploadTime_ + profileUploadIntervalSeconds;
   co_await RealSeconds(float(std::max(0.0, nextUploadAt - GetWorld().time.real)));
+  // While the game reloads, the profile is empty. LoadComplete then requests the upload again.
+  if (!UserDataManager::IsInstance() || !UserDataManager::Instance()->IsSaveLoaded()) co_return;
   lastProfileUploadTime_ = GetWorld().time.real;
   Start(SendRankRequest("updateuserinfo", {{"userInfo", EncodeProfile()}}), [](const RankResponse&) {});
 }

@@ -267,14 +267,20 @@ ResultRoutine<Outcome> PlatformLoginManager::ActivateThisDevice() {
 // close the popup without a choice.
 ResultRoutine<SaveConflictResult> PlatformLoginManager::ResolveSaveConflict(std::string popup, LoadedSave otherSave,
                                                                             bool canClose) {
+  const std::string player = NorvaneService::GetUserIndex();
   // Waits until the player has left a running battle or tutorial.
   co_await Until([] {
+    // While the game reloads, the popup would show an empty save of this device. While the player deletes his data, he
+    // could load a save that is then deleted, too.
+    if (!UserDataManager::IsInstance() || !UserDataManager::Instance()->IsSaveLoaded()) return false;
     const Session& session = Session::Current();
     // Also waits while rewards are being claimed, because they aren't in the save yet.
     const bool isClaiming = RankDataManager::IsInstance() && RankDataManager::Instance()->IsClaimingRiftReward();
     return !session.HasLoadedScene ||
            (session.IsInRestaurant() && session.CurrentTutorial == TutorialType::None && !isClaiming);
   });
+  const bool isOtherPlayer = player != NorvaneService::GetUserIndex();
+  if (isOtherPlayer) co_return SaveConflictResult::NoResponse;
   std::optional<UserDataServer> localSave;
   if (!UserDataManager::IsFirstUser()) localSave = UserDataServer::DescribeLocalSave();
   SaveConflictResult result = SaveConflictResult::Postponed;

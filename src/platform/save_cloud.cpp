@@ -301,11 +301,11 @@ void UserDataSaveCloud::SaveToServer(UploadPurpose purpose, std::function<void(O
 // active.
 ResultRoutine<Outcome> UserDataSaveCloud::Upload(UploadPurpose purpose, bool mustReplace,
                                                  RoutineHandle previousUpload) {
+  const Handle<UserDataManager> userDataManager = UserDataManager::IsInstance() ? UserDataManager::Instance() : nullptr;
   co_await UntilEnded(previousUpload);
   if (!mustReplace && !CanUpload()) co_return Network::isConnected ? Outcome::Refused : Outcome::NoResponse;
   const bool isForDevices = purpose == UploadPurpose::OtherDevices;
   const std::string player = NorvaneService::GetUserIndex();
-  const Handle<UserDataManager> userDataManager = UserDataManager::IsInstance() ? UserDataManager::Instance() : nullptr;
   Future<ServerResponse> deviceResponse;
   SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, deviceResponse);
   ServerResponse response = co_await deviceResponse;
@@ -318,7 +318,7 @@ ResultRoutine<Outcome> UserDataSaveCloud::Upload(UploadPurpose purpose, bool mus
   }
   // If the game has reloaded during the requests, the player's data may not be loaded yet.
   const bool canReplace =
-      mustReplace ? activeDevice.isKnown && userDataManager
+      mustReplace ? activeDevice.isKnown && userDataManager && userDataManager->IsSaveLoaded()
                   : CanUpload() && (!isForDevices || (activeDevice.isThisDevice && hasSeenLatestServerSave_));
   // Another player's save may have been loaded during the requests.
   const bool isSamePlayer = player == NorvaneService::GetUserIndex();

@@ -1,6 +1,10 @@
 // Saves and accounts, with the screens of the whole program.
 #include <filesystem>
+#include <functional>
+#include <optional>
+#include <utility>
 
+#include "engine/base/encoding.h"
 #include "engine/view/clip.h"
 #include "engine/view/widgets/text_field.h"
 #include "foundation/runtime/popups.h"
@@ -31,6 +35,23 @@ struct Accounts : ProgramTest {
     Start();
     WaitAndTap("buttonLoginGPG");
     ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  }
+  void StartAsGuest() {
+    Start();
+    WaitAndTap("buttonLoginGuest");
+    WaitAndTap("UIPopup_GeneralConfirm/Yes");
+    ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  }
+  // Reloads the game while it waits for the responses to the requests that `sendRequests` sends. They arrive in the
+  // short time in which the player's data isn't loaded yet.
+  void DelayRequestsUntilReload(ServersInMemory& servers, const std::function<void()>& sendRequests) {
+    servers.getFault = [](const std::string&) { return ServersInMemory::RequestDelayed; };
+    sendRequests();
+    servers.getFault = {};
+    SceneChanger::Get().ReloadGame();
+    for (const bool isManagerCreated : {false, true})
+      for (int i = 0; i < 100 && UserDataManager::IsInstance() != isManagerCreated; ++i) world->PlayFrame(0.02);
+    for (const auto& sendLateRequest : std::exchange(servers.delayedCalls, {})) sendLateRequest();
   }
   void DeleteLocalSave() {  // as on another device with the same settings
     for (const char* file : {"store", "store.previous", "store.key", "store.key.copy"})
@@ -272,25 +293,92 @@ TEST_F(Accounts, ADeletionAlsoRemovesDataThatWasReloadedBeforeTheResponse) {
   world = nullptr;  // before `servers`, because the world still uses them
 }
 
-// While the game reloads, there is a short time in which the player's data isn't loaded yet.
 TEST_F(Accounts, AReloadNeverLetsAnEmptySaveReplaceTheServersSave) {
+  ServersInMemory servers;
+  StartAsGuest();
+  UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
+  std::optional<Outcome> outcome;
+  const auto replaceSave = [&] { cloud.ReplaceServerSave([&outcome](Outcome result) { outcome = result; }); };
+  const auto replaceSaveAfterAnotherUpload = [&] {
+    cloud.SaveToServer(UploadPurpose::PlayerSupport);
+    replaceSave();
+  };
+  const auto linkAccount = [] {  // then uploads the save
+    PlatformLoginManager::Instance()->CheckAccountLogin(LoginType::platform, [](SaveConflictResult) {});
+  };
+  const auto getServerSave = [&servers] { return servers.server.database.Run("SELECT save FROM players")[0][0]; };
+  for (const std::function<void()>& startUpload :
+       {std::function<void()>(replaceSave), {replaceSaveAfterAnotherUpload}, {linkAccount}}) {
+    world->PlayFor(1);
+    const std::string previousSave = getServerSave();
+    outcome.reset();
+    DelayRequestsUntilReload(servers, startUpload);
+    world->PlayFor(0.1);
+    EXPECT_EQ(outcome.value_or(Outcome::Refused), Outcome::Refused);
+    EXPECT_TRUE(getServerSave() == previousSave);
+    ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  }
+  EXPECT_TRUE(PlatformLoginManager::GetAccountLink());
+  world = nullptr;  // before `servers`, because the world still uses them
+}
+
+// The profile is uploaded at most once a minute.
+TEST_F(Accounts, AReloadNeverLetsAnEmptyProfileReplaceThePlayersProfile) {
+  ServersInMemory servers;
+  StartAndLogIn();
+  UserDataManager::AddClearStage(3, 1);  // unlocks a leaderboard
+  const auto updateProfile = [] { RankDataManager::Instance()->RequestUpdateUserInfo(); };
+  updateProfile();
+  world->PlayFor(1);
+  const auto getProfile = [&servers] {
+    return Ungzip(*FromBase64(servers.server.database.Run("SELECT profile FROM players")[0][0])).value_or("");
+  };
+  const std::string name = UserDataManager::Name();
+  EXPECT_THAT(getProfile(), testing::HasSubstr(name));
+  DelayRequestsUntilReload(servers, updateProfile);
+  world->PlayFrame(60);
+  world->PlayFrame(0.02);
+  EXPECT_THAT(getProfile(), testing::HasSubstr(name));
+  world = nullptr;  // before `servers`, because the world still uses them
+}
+
+// Otherwise, the player would see an empty save of this device, or load a save that is then deleted, too.
+TEST_F(Accounts, ASaveOfAnotherDeviceIsOfferedOnlyWhileTheLocalSaveIsLoaded) {
   ServersInMemory servers;
   StartAndLogIn();
   world->PlayFor(1);
-  const auto getServerSave = [&servers] { return servers.server.database.Run("SELECT save FROM players")[0][0]; };
-  const std::string previousSave = getServerSave();
-  servers.getFault = [](const std::string&) { return ServersInMemory::RequestDelayed; };
-  Outcome outcome = Outcome::Done;
-  UserDataSaveCloud::Instance()->ReplaceServerSave([&outcome](Outcome result) { outcome = result; });
-  servers.getFault = {};
-  SceneChanger::Get().ReloadGame();
-  for (const bool isManagerCreated : {false, true})
-    for (int i = 0; i < 100 && UserDataManager::IsInstance() != isManagerCreated; ++i) world->PlayFrame(0.02);
-  for (const auto& sendLateRequest : std::exchange(servers.delayedCalls, {})) sendLateRequest();
-  world->PlayFor(0.1);
-  EXPECT_EQ(outcome, Outcome::Refused);
-  EXPECT_TRUE(getServerSave() == previousSave);
-  world = nullptr;  // before `servers`, because the world still uses them
+  const std::string save = servers.server.database.Run("SELECT save FROM players")[0][0],
+                    saveOfOtherDevice = Gzip(*Ungzip(save) + "\n");
+  servers.server.database.Query("UPDATE players SET device = 'another', save = ?", saveOfOtherDevice);
+  const auto checkDevice = [] { PlatformLoginManager::Instance()->CheckDevice([](SaveConflictResult) {}); };
+  DelayRequestsUntilReload(servers, checkDevice);
+  ASSERT_TRUE(WaitForWidget("UIPopup_DeviceChange"));
+  EXPECT_EQ(world->Root().Find<Label>("localDataInfo/text_Name")->text, UserDataManager::Name());
+  ClosePopup("UIPopup_DeviceChange");
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+
+  for (const bool isDeleted : {false, true}) {
+    SCOPED_TRACE(isDeleted);
+    PlatformLoginManager::Instance()->ResetPostponedSaveChoices();
+    servers.getFault = [](const std::string& endpoint) {
+      return endpoint == "deletePlatformUserID" ? ServersInMemory::RequestDelayed : ServersInMemory::None;
+    };
+    PlatformLoginManager::Instance()->DeleteAccount([](Outcome outcome) {
+      if (outcome == Outcome::Done) SceneChanger::Get().ReloadGame();
+    });
+    checkDevice();
+    world->PlayFor(1);
+    EXPECT_FALSE(IsPopupOpen("UIPopup_DeviceChange"));
+    const auto lateRequests = std::exchange(servers.delayedCalls, {});
+    servers.getFault = {};
+    if (isDeleted) lateRequests.at(0)();
+    world->PlayFor(15);
+    EXPECT_EQ(IsPopupOpen("UIPopup_DeviceChange"), !isDeleted);
+    ClosePopup("UIPopup_DeviceChange");
+    world->PlayFor(1);
+  }
+  EXPECT_TRUE(IsShown("buttonLoginGPG"));  // the player is new
+  world = nullptr;                         // before `servers`, because the world still uses them
 }
 
 TEST_F(Accounts, MissingResponsesDelayTheStartOnlyForSeconds) {
@@ -341,10 +429,7 @@ TEST_F(Accounts, MissingResponsesDelayTheStartOnlyForSeconds) {
 TEST_F(Accounts, AMissingResponseIsReportedToThePlayer) {
   using enum ServersInMemory::Fault;
   ServersInMemory servers;
-  Start();
-  WaitAndTap("buttonLoginGuest");
-  WaitAndTap("UIPopup_GeneralConfirm/Yes");
-  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  StartAsGuest();
   RankDataManager::Instance()->RequestRiftGetWeekState(0);
   world->PlayFor(1);
   struct Case {

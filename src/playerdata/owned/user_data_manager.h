@@ -40,6 +40,8 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
 
   void Load() override;
   void LoadComplete() override;
+  // Returns false before the player's data is loaded, and after its save was replaced or deleted.
+  bool IsSaveLoaded() const { return !isSaveReadOnly_; }
 
   // After SetEnableSave(false), nothing is saved until the game is loaded again.
   bool EnableSave() const { return isSavingEnabled_; }
