@@ -21,12 +21,20 @@ TEST(PrepareTest, BuildsTheGameOnlyAfterAChange) {
   WriteFile(gameFolder + "/CMakeLists.txt",
             "cmake_minimum_required(VERSION 3.25)\nproject(game LANGUAGES CXX)\nadd_executable(hearth src/main.cpp)\n");
   WriteFile(gameFolder + "/src/main.cpp", "#include <cstdio>\n#include \"word.h\"\nint main() { std::puts(WORD); }\n");
-  // All required packages count as installed, and each call of cmake is printed.
-  WriteFile(fakeTools + "/dpkg-query", "#!/bin/sh\nprintf '%s=installed ' \"$@\"\n");
+  // This system has all programs except those that install packages, and each call of cmake is printed.
+  const std::string systemTools = GetCachePath("system");
+  files::create_directories(systemTools);
+  for (const char* folder : {"/usr/local/bin", "/usr/bin"})
+    for (const auto& program : files::directory_iterator(folder))
+      if (const std::string name = program.path().filename(); name != "apt-get" && name != "dpkg-query")
+        if (const std::string link = systemTools + "/" + name; !files::is_symlink(link))
+          files::create_symlink(program.path(), link);
   WriteFile(fakeTools + "/cmake", "#!/bin/sh\necho building >&3\nPATH=${PATH#*:} exec cmake \"$@\"\n");
-  for (const char* program : {"/dpkg-query", "/cmake"})
-    files::permissions(fakeTools + program, files::perms::owner_all);
+  files::permissions(fakeTools + "/cmake", files::perms::owner_all);
 
+  // Like the name of a missing library, this error is only in a status message.
+  constexpr const char* addConfigurationError =
+      "rm build/build.ninja; printf 'message(STATUS wrong)\\nmessage(FATAL_ERROR)' >> CMakeLists.txt";
   constexpr struct {
     const char *change, *expectedOutput;
     bool isBuildExpected;
@@ -39,10 +47,11 @@ TEST(PrepareTest, BuildsTheGameOnlyAfterAChange) {
                 {"find . -exec touch -d '+9 hours' {} +", "older", false},
                 {"echo '#define WORD \"now\"' > src/word.h", "now", true},
                 {"echo '#define WORD wrong' > src/word.h", "wrong", true},
-                {"", "wrong", true}};
+                {"", "wrong", true},
+                {addConfigurationError, "wrong", true}};
   for (const auto& [change, expectedOutput, isBuildExpected] : starts) {
-    const std::string command =
-        "exec 3>&1; cd '" + gamesFolder + "'/*; " + change + "\nPATH='" + fakeTools + "':$PATH ./play 2>&1";
+    const std::string command = "exec 3>&1; cd '" + gamesFolder + "'/*; " + change + "\nPATH='" + fakeTools + ":" +
+                                systemTools + "' ./play 2>&1";
     FILE* output = popen(command.c_str(), "r");
     std::string printedText;
     for (int letter; (letter = std::fgetc(output)) != EOF;) printedText += char(letter);
