@@ -81,6 +81,9 @@ int main(int count, char** arguments) {
   const std::string tables = count > 3 ? arguments[3] : AssetPath("tables");
   if (!fs::is_directory(tables)) Fail(fmt::format("there is no folder {}", tables));
   const fs::path host = fs::path(arguments[1]) / "aos" / appVersion, packs = host / "table";
+  const fs::path folder = packs / std::to_string(version), packFile = folder / "table";
+  // Otherwise, later packs wouldn't be compared with the old tables, which some games still have.
+  if (fs::exists(packFile)) Fail(fmt::format("{} exists already. Each change needs a new number", packFile.string()));
   std::vector<std::string> errors = CheckAssets(tables);
   if (errors.empty()) CheckCompatibility(tables, AssetPath("tables"), errors);
   bool isFirstPack = true;
@@ -99,8 +102,7 @@ int main(int count, char** arguments) {
   for (const auto& entry : fs::directory_iterator(tables))
     if (entry.path().extension() == ".json") files[entry.path().stem()] = ReadFile(entry.path()).value_or("");
   const std::string pack = AssetBundleManager::MakePack(files);
-  const fs::path folder = packs / std::to_string(version);
-  std::map<std::string, std::string> contents{{folder / "table", pack}};
+  std::map<std::string, std::string> contents{{packFile, pack}};
   for (const auto& [name, text] : files) contents[folder / "tables" / (name + ".json")] = text;
   contents[folder / "pictures"] = fmt::format("{}\n", fmt::join(GetPictureNames(), "\n"));
   WriteAllFiles(contents);  // The pack must be complete before the games can find it in "bundleinfo".

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <fmt/format.h>
 #include <signal.h>
+#include <strings.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -33,7 +34,27 @@ server --sql "..."     reads or changes the database, also while the servers run
 --port PORT            uses only this port, instead of 9998 and 9999. Not possible with --play
 
 To run the servers for other computers:
-- These computers need a web server on this one, which accepts https and forwards requests of up to 7 MB.
+- They need a web server on this one, which accepts https. For nginx, where PACKS is the HOST of build/pack, for example
+  /srv/packs (nginx can't read most home folders):
+    server {
+      listen 443 ssl;
+      ssl_certificate /etc/ssl/diner.crt;
+      ssl_certificate_key /etc/ssl/private/diner.key;
+      client_max_body_size 7m;
+      proxy_ignore_client_abort on;  # also forwards the last request of a game that was just closed
+      location / { proxy_pass http://127.0.0.1:9999; }
+      location /aos/ { root PACKS; }
+    }
+- Each game needs these lines in ~/.local/share/hearth-and-horde/settings.json. A new game doesn't have this file yet.
+  If it exists, remove "testMode", and keep the other lines: they can be the player's account and the key of his
+  backups.
+    {
+      "address": "https://diner.example", "addressData": "https://diner.example",
+      "serverAddress": "https://diner.example", "serverAddressRank": "https://diner.example",
+      "bundleInfoURL": "https://diner.example", "encryptKey": "...", "saveServerKey": "..."
+    }
+  Copy only these two keys from the servers' settings.json. With its gamesServiceAccount, all players share one save.
+- If the certificate is from your own authority, install the authority on the players' computers, too.
 - To make a backup, don't copy the database file: the copy may be damaged. Save settings.json, which never changes, and
   the new file that this command writes:
     server --sql "VACUUM INTO '/backups/2027-01-04'"
@@ -105,8 +126,11 @@ void RunSql(Database& database, const std::string& sql) {
   const int changesBefore = database.TotalChanges();
   const std::vector<Database::Row> rows = database.Run(sql);
   for (const Database::Row& row : rows) fmt::print("{}\n", fmt::join(row, "\t"));
+  // A backup prints nothing, because cron sends a mail about each output.
+  const bool isBackup = strncasecmp(sql.c_str(), "VACUUM", 6) == 0;
   // This isn't written to the standard output, because scripts read the rows there.
-  if (rows.empty()) fmt::print(stderr, "Done. Changed rows: {}\n", database.TotalChanges() - changesBefore);
+  if (rows.empty() && !isBackup)
+    fmt::print(stderr, "Done. Changed rows: {}\n", database.TotalChanges() - changesBefore);
 }
 
 int Run(int count, char** arguments) {
@@ -131,7 +155,9 @@ int Run(int count, char** arguments) {
   }
   if (gameCount > 0 && port >= 0)
     return Fail("--play can't be combined with --port: the games find the servers only at the ports 9998 and 9999.");
-  if (folder.empty()) folder = GetDataPath("servers");
+  if (folder.empty()) folder = GetDataFolder() + "/servers";
+  if (!sql.empty() && !std::filesystem::exists(folder + "/database"))
+    return Fail(fmt::format("There is no database in {}. Name the servers' folder with --folder.", folder));
   if (const std::string error = MakeFolder(folder); !error.empty()) return Fail(folder + ": " + error);
 
   GameServer server(folder + "/database");

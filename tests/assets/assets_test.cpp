@@ -472,6 +472,7 @@ TEST(Assets, ToolsWriteAllOrNothing) {
        "{\"RewardType\": \"Relic\", \"RewardNo\": 1210002, \"RewardAmount\": 1}, "
        "{\"RewardType\": \"ShopProduct\", \"RewardNo\": 100, \"RewardAmount\": 1}, ",
        "pack host 2", " tables, ", true},
+      {"tables/Table_Tips.json", "\"ID\"", "\"ID\"", "pack host 2", "exists already"},
       {"tables/Table_Profile.json", "{\"ProfileID\": \"Frame_19\"", "// {", "pack host 3",
        "would refuse this: Table_Profile Frame lacks ProfileID \"Frame_19\""},
       {"../tools/balance/curves.json", "\"stageHealthFactors\": {...}", "\"stageHealthFactors\": {\"2-3\": 0.123}",

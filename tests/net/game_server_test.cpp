@@ -451,11 +451,20 @@ TEST(ServerProgram, RefusesOrReportsMistakesOfTheOperator) {
       {"UPDATE mails SET until = unixepoch('2027-01-31')", oneChange},
       {"UPDATE mails SET until = unixepoch('9999-12-31')", oneChange},
       {"UPDATE mails SET until = 0", oneChange},
-      {"VACUUM INTO '" + GetDataPath("backup") + "'", noChange},
   };
   for (const auto& [sql, report] : cases)
     EXPECT_THAT(getOutput("--folder " + folder + " --sql \"" + sql + "\""), HasSubstr(report)) << sql;
   EXPECT_EQ(getOutput("--folder " + folder + " --sql 'SELECT title FROM mails'"), "to all players\n");
+  // Otherwise, cron would send a mail about each backup.
+  EXPECT_EQ(getOutput("--folder " + folder + " --sql \"VACUUM INTO '" + GetDataPath("backup") + "'\""), "");
+  EXPECT_EQ(Database(GetDataPath("backup")).Run("SELECT title FROM mails").size(), 1);
+  const std::string otherHome = GetDataPath("other");
+  setenv("XDG_DATA_HOME", otherHome.c_str(), 1);
+  EXPECT_EQ(
+      getOutput("--sql 'INSERT INTO mails (title) VALUES (1)'"),
+      "There is no database in " + otherHome + "/hearth-and-horde/servers. Name the servers' folder with --folder.\n");
+  EXPECT_FALSE(std::filesystem::exists(otherHome));
+  unsetenv("XDG_DATA_HOME");
   // No server can start in this folder. So the test also ends if the program accepts these options.
   EXPECT_THAT(getOutput("--folder /dev/null --play 1 --port 9997"), HasSubstr("can't be combined"));
 }

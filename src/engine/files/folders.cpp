@@ -74,8 +74,10 @@ std::string JoinPath(const std::string& folder, std::string_view fileName) {
 }
 }  // namespace
 
+std::string GetDataFolder() { return GetAppFolder("XDG_DATA_HOME", "/.local/share", "/data"); }
+
 std::string GetDataPath(std::string_view fileName) {
-  const std::string folder = GetAppFolder("XDG_DATA_HOME", "/.local/share", "/data");
+  const std::string folder = GetDataFolder();
   MakeFolder(folder);  // logs no error, because KeyValueStore::Open logs it
   return JoinPath(folder, fileName);
 }

@@ -16,6 +16,7 @@ using ErrorText = std::string;  // an error message for the log; "" if there was
 // Returns the path of a file in the data folder or the cache folder. Creates the folder if it is missing.
 std::string GetDataPath(std::string_view fileName = "");
 std::string GetCachePath(std::string_view fileName = "");
+std::string GetDataFolder();  // doesn't create the folder
 
 // While a TemporaryFolders exists, GetDataPath and GetCachePath return paths in temporary folders. The destructor
 // deletes these folders. Tests and tools use this class, so that they don't change the player's files.
