@@ -22,30 +22,28 @@
 using enum CurrencyType;
 
 namespace {
-std::vector<TutorialType> GetTutorials() {
+std::vector<TutorialType> GetTutorialsExcept(const std::vector<TutorialType>& remaining) {
   using enum TutorialType;
   std::vector<TutorialType> tutorials;
   for (const EnumNames::Entry& entry : NamesOf(TutorialType{}).Entries())
     if (const auto tutorial = TutorialType(entry.value);  // some tutorials are never saved as done
         tutorial > None && tutorial < Package && tutorial != Tutorial_UpgradeHero &&
-        (tutorial < Tutorial_CollectRelic || tutorial > Tutorial_FocusLevelUpSelect))
+        (tutorial < Tutorial_CollectRelic || tutorial > Tutorial_FocusLevelUpSelect) && !Contains(remaining, tutorial))
       tutorials.push_back(tutorial);
   return tutorials;
 }
 }  // namespace
 
-void SetTutorialsDone() {
-  for (const TutorialType tutorial : GetTutorials()) UserDataManager::AddClearTutorial(tutorial);
+void SetTutorialsDone(const std::vector<TutorialType>& remaining) {
+  for (const TutorialType tutorial : GetTutorialsExcept(remaining)) UserDataManager::AddClearTutorial(tutorial);
 }
 
 void SetTutorialsOfNewPlayerDone(const std::vector<TutorialType>& remaining) {
   constexpr const char* entryName = "UserTutorialData";
   if (KeyValueStore::Get().Has(entryName)) return;
-  std::vector<TutorialType> doneTutorials = GetTutorials();
-  std::erase_if(doneTutorials, [&](TutorialType tutorial) { return Contains(remaining, tutorial); });
   NorvaneSaveLoad saves;
   saves.Load(false);
-  saves.SaveData(entryName, R"({"ClearTutorialList":)" + ToJson(doneTutorials) + "}", false);
+  saves.SaveData(entryName, R"({"ClearTutorialList":)" + ToJson(GetTutorialsExcept(remaining)) + "}", false);
 }
 
 void BuildSamplePlayer(World& world) {

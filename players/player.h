@@ -6,8 +6,8 @@
 #include "engine/world/world.h"
 #include "foundation/ids/tutorial_type.h"
 
-// Marks all tutorials as done for the present player, which also unlocks what they unlock.
-void SetTutorialsDone();
+// Marks all tutorials except `remaining` as done for the present player, which also unlocks what they unlock.
+void SetTutorialsDone(const std::vector<TutorialType>& remaining = {});
 // Marks all tutorials except `remaining` as done in the save of a new player. Call it before the game starts. The
 // player then begins in the restaurant.
 void SetTutorialsOfNewPlayerDone(const std::vector<TutorialType>& remaining = {});

@@ -34,6 +34,7 @@ TEST(Simulation, ContinuesFromASnapshotInAnyProcess) {
     EXPECT_GT(
         Player::UserAchievementData.GetTotalAchievementCount(QuestType::Chapter, 1, UserEventType::RestaurantRevenue),
         0);
+    EXPECT_FALSE(Player::IsClearTutorial(TutorialType::Tutorial_InfinityTower));  // the tower is still locked
   }
 
   std::vector<BattleResult> fights;
@@ -77,4 +78,5 @@ TEST(Simulation, ContinuesAfterTheLastStage) {
   const BotGame game(1, result.finalSnapshot);
   for (const CurrencyType passType : {RemoveAds, LevelUpPass01, InfinityTowerPass01})
     EXPECT_TRUE(Player::UserResourceData.IsObtainCurrency(passType)) << Name(passType);
+  EXPECT_TRUE(Player::IsClearTutorial(TutorialType::Tutorial_Dungeon));  // the player has been in the dungeons
 }

@@ -99,6 +99,7 @@ void BuyDailyOffers() {
 
 void RecruitInAudition() {
   if (Player::Level() < GameConfigManager::Instance()->Shop_SpecialRecruit_OpenLevel) return;
+  Player::AddClearTutorial(TutorialType::Tutorial_RecruitHero_Special);
   for (;;) {
     if (!Player::UserShopData.IsSpecialRecruitState || IsSpecialRerollFree()) RerollSpecialRecruit();
     const auto price = GetSpecialRecruitPrice(1);

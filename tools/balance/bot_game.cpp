@@ -26,6 +26,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/user_schedule_manager.h"
+#include "playerdata/rules/chapters.h"
 #include "playerdata/saving/game_callbacks.h"
 #include "players/battle.h"
 #include "players/player.h"
@@ -88,7 +89,10 @@ BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : offlineTime_(snapsho
     data.SetAllData(snapshot.parts);
     data.Load();
   }
-  SetTutorialsDone();
+  // These tutorials start in a save for build/hand, unless the bot has already used what they explain.
+  SetTutorialsDone({TutorialType::Tutorial_Attendance, TutorialType::Tutorial_RecruitHero_Special,
+                    TutorialType::Tutorial_Dungeon, TutorialType::Tutorial_ChapterOpen,
+                    TutorialType::Tutorial_InfinityTower, TutorialType::Tutorial_Rift});
   UserDataManager::SetAutoCollect(true);  // as after the tutorial
   root.Add<UserResourceManager>();
   root.Add<UserScheduleManager>();
@@ -103,6 +107,8 @@ BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : offlineTime_(snapsho
 Snapshot BotGame::TakeSnapshot() const { return {float(GetDay()), UserDataManager::GetAllData()}; }
 
 bool BotGame::WriteSave(const std::string& folder) const {
+  // The bot may have repeated a stage of an older chapter. The stage with this number can still be locked here.
+  UserDataManager::SetSelectedStageNo(Chapters::GetNextStage(UserDataManager::SelectedChapterNo()));
   const std::vector<UserDataServerInfo> parts = UserDataManager::GetAllData();
   MakeFolder(folder + "/hearth-and-horde");
   KeyValueStore& store = KeyValueStore::Get();

@@ -14,6 +14,8 @@
 #include "engine/files/assets.h"
 #include "tables/stage_number.h"
 
+constexpr int stageTotal = Curves::chapters * 10;  // each chapter has ten stages
+
 RANGES(GrowthCurve, {"first", 1e-6, 1e9}, {"add", 0, 1e9}, {"times", 0.5, 5}, {"chapter", 0.1, 20},
        {"lastSteepNumber", 1, 1000}, {"laterTimes", 0.5, 5})
 RANGES(StatProfile, {"hp", 0.05, 20}, {"speed", 0.1, 5}, {"damage", 0, 200}, {"delay", 0.2, 20}, {"scale", 0.2, 5},
@@ -21,16 +23,16 @@ RANGES(StatProfile, {"hp", 0.05, 20}, {"speed", 0.1, 5}, {"damage", 0, 200}, {"d
 RANGES(Wave, {"start", -0.05, 1}, {"duration", 0, 1}, {"weight", 0, 1000}, {"group", 1, 50})
 RANGES(StagePlan, {"seconds", 60, 900}, {"levelUps", 2, 60}, {"health", 0.01, 20}, {"firstMonsterHealth", 0.05, 1},
        {"monsterNumbers", 1, 8})
-RANGES(DungeonPlan, {"opens", 1, 50}, {"every", 0, 50}, {"levels", 1, 500}, {"seconds", 10, 600})
+RANGES(DungeonPlan, {"opens", 1, stageTotal}, {"every", 0, stageTotal}, {"levels", 1, 500}, {"seconds", 10, 600})
 RANGES(HeroPlan, {"damage", 0.1, 100})
 RANGES(FloorReward, {"every", 1, 100})
 RANGES(Habits, {"playHours", 0, 24}, {"minutes", 1, 600}, {"days", 1, 1000}, {"patience", 1, 5})
 RANGES(Curves, {"firstStageHealth", 0.001, 1}, {"monstersPerMinute", 0, 500}, {"speed", 0.1, 5},
        {"midBoss", 0.001, 0.4}, {"lastBoss", 0.001, 0.4}, {"midBossGold", 0, 1000}, {"lastBossGold", 0, 1000},
-       {"riftStonesFrom", 1, 50}, {"ranks", 0.05, 20}, {"stageHealthFactors", 0.01, 20}, {"secondsAChapter", 0, 120},
-       {"levelUpsAChapter", 0, 20}, {"battleStart", 0.1, 100}, {"battleLevelCount", 20, 200}, {"heroLevels", 1, 500},
-       {"talentDamage", 1, 100}, {"talentHp", 1, 100}, {"talentFood", 1, 100}, {"accountLevels", 1, 200},
-       {"towerFloors", 1, 1000}, {"towerFrom", 1, 50})
+       {"riftStonesFrom", 1, stageTotal}, {"ranks", 0.05, 20}, {"stageHealthFactors", 0.01, 20},
+       {"secondsAChapter", 0, 120}, {"levelUpsAChapter", 0, 20}, {"battleStart", 0.1, 100},
+       {"battleLevelCount", 20, 200}, {"heroLevels", 1, 500}, {"talentDamage", 1, 100}, {"talentHp", 1, 100},
+       {"talentFood", 1, 100}, {"accountLevels", 1, 200}, {"towerFloors", 1, 1000}, {"towerFrom", 1, stageTotal})
 
 double GrowthCurve::GetValue(int number) const {
   const int steps = std::min(number, lastSteepNumber) - 1;

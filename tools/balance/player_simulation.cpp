@@ -173,6 +173,9 @@ class PlayerSimulation {
     const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
     if (dungeon == towerDungeon && Player::UserResourceData.CheckCurrencyBalance(ticket, 1)) entry.currency = ticket;
     if (!entry.PayEntryFee()) return false;
+    Player::AddClearTutorial(dungeon == towerDungeon  ? TutorialType::Tutorial_InfinityTower
+                             : dungeon == riftDungeon ? TutorialType::Tutorial_Rift
+                                                      : TutorialType::Tutorial_Dungeon);
     const double strength = GetPlayerStrength();
     ::BattleResult fight;
     TrackIncome(GetIncomeSource(dungeon), [&] { fight = game_.Battle(entry.setup, skill_); });

@@ -18,6 +18,7 @@
 #include "tables/talent.h"
 #include "tools/balance/parameters.h"
 #include "tools/balance/table_rows.h"
+#include "tools/check/source_code.h"
 
 namespace {
 constexpr int firstMonster = MonsterNumber::First, goblin = MonsterNumber::Goblin, midBoss = MonsterNumber::MidBoss,
@@ -56,6 +57,32 @@ CurrencyType GetIngredient(int chapter, int no) {
 int GetMonsterNumber(int ordinaryNo) { return firstMonster + ordinaryNo - 1; }
 MonsterType GetNormalMonster(int chapter, int no) { return MonsterType(100000 + chapter * 1000 + 100 + no); }
 MonsterType GetBoss(int chapter, int no) { return MonsterType(100000 + chapter * 1000 + 200 + no); }
+
+// Reports all monsters and ingredients that the chapters lack, because the tables would have rows without them. Returns
+// whether none is missing. Each error has the line of the member before which the new ones belong.
+bool RequireMonstersAndIngredients() {
+  bool hasAll = true;
+  const auto require = [&]<NamedEnum E>(E member, E nextMember, std::string_view table,
+                                        const std::string& description) {
+    if (!NamesOf(E{}).FindName(int64_t(member)).empty()) return;
+    ReportErrorAtName(Name(nextMember), table, fmt::format("{} is missing: number {}", description, int(member)));
+    hasAll = false;
+  };
+  const auto requireMonster = [&](MonsterType monster, const std::string& description) {
+    require(monster, MonsterType::Event_GoldenGoblin, "Table_Monster", description);
+  };
+  const int ordinaryCount = MonsterNumber::Last - MonsterNumber::First + 1, bossCount = Function::GetStageCount() + 1;
+  for (int chapter = 1; chapter <= Curves::chapters; ++chapter) {
+    for (int no = 1; no <= ordinaryCount; ++no)
+      requireMonster(GetNormalMonster(chapter, no), fmt::format("ordinary monster {} of chapter {}", no, chapter));
+    for (int no = 1; no <= bossCount; ++no)
+      requireMonster(GetBoss(chapter, no), fmt::format("boss {} of chapter {}", no, chapter));
+    for (int no = 1; no <= ordinaryCount; ++no)
+      require(GetIngredient(chapter, no), CurrencyType::Ingd_End, "Table_Food",
+              fmt::format("ingredient {} of chapter {}", no, chapter));
+  }
+  return hasAll;
+}
 
 class TableMaker {
  public:
@@ -457,6 +484,7 @@ void TableMaker::MakeLevels() {
 }  // namespace
 
 std::map<std::string, std::string> MakeTables(const Curves& curves, const std::string& folder) {
+  if (!RequireMonstersAndIngredients()) return {};
   TableMaker maker(curves);
   maker.MakeStages();
   maker.MakeDungeons();

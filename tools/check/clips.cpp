@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "battle/actors/unit.h"
 #include "engine/base/data.h"
 #include "engine/base/log.h"
 #include "engine/base/spelling.h"
@@ -41,6 +42,7 @@ struct TestFigure {
 // The time of the event is the same for all figures, so one hero tests the clips of all.
 void CheckGesture(const std::string& map) {
   TestFigure figure("Knight", map);
+  figure.animator->SetIntParameter("State", int(UnitState::Attack));
   for (int attacks = 1; attacks <= 4; ++attacks) {
     figure.animator->SetTrigger("Attack");
     figure.world.PlayFor(0.1);
@@ -55,6 +57,13 @@ void CheckGesture(const std::string& map) {
 // A battle removes a monster when its "Dead" state has been played to the end.
 void CheckMonster(std::string_view name, const std::string& map) {
   TestFigure figure(name, map);
+  // A monster without a state for one of these numbers would glide to the wall, or walk on the spot there.
+  for (const auto& [unitState, clipState] : {std::pair{UnitState::Move, "Move"}, {UnitState::Attack, "Idle"}}) {
+    figure.animator->SetIntParameter("State", int(unitState));
+    figure.world.PlayFor(0.1);
+    figure.Expect(figure.animator->GetStateName() == clipState,
+                  fmt::format("needs a state \"{}\" with \"stateNumber\": {}", clipState, int(unitState)));
+  }
   figure.animator->SetTrigger("Attack");
   figure.world.PlayFor(0.6);
   figure.Expect(figure.hits == 1 && figure.animator->GetStateName() == "Idle",

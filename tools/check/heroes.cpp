@@ -17,6 +17,11 @@ void TableCheck::CheckHeroes() {
     if (hero.AttackDelay <= 0) ReportError("Table_Character", "CharacterData", row, "never attacks");
     if (hero.Damage <= 0) ReportError("Table_Character", "CharacterData", row, "does no damage");
     if (hero.Type == AttributeType::None) ReportError("Table_Character", "CharacterData", row, "has no element");
+    if (hero.Rating <= 0)
+      ReportError("Table_Character", "CharacterData", row, "\"Rating\" is missing: the hero's card shows the power 0");
+    if (hero.Support <= 0)
+      ReportError("Table_Character", "CharacterData", row,
+                  "\"Support\" is missing: owning the hero makes nobody stronger");
     const auto* awakenings = heroes.GetCharacterAwakeAbilityData(hero.CharacterType);
     if (const int count = awakenings ? int(awakenings->size()) : 0; count != heroes.GetMaxAwakeLevel(hero.Tier))
       ReportError("Table_Character", "CharacterData", row, "{} has {} awakenings in CharacterAwakeAbilityData, not {}",

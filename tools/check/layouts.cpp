@@ -17,6 +17,7 @@
 #include "tools/check/asset_nodes.h"
 #include "tools/check/check.h"
 #include "tools/check/source_code.h"
+#include "ui/frame/components.h"
 #include "ui/frame/popup.h"
 
 namespace {
@@ -145,6 +146,16 @@ void CheckClipParts(const std::string& layout, const Object& layoutRoot) {
   }
 }
 
+// ---- adverts ----
+
+// Reports adverts that would only show their first scene.
+void CheckAdvert(const std::string& layout, const Object& layoutRoot) {
+  const bool isAdvert = layout.starts_with("layouts/adverts/") && layoutRoot.Find("Scene1");
+  const ErrorLocation location(GetAssetPath(layout), 1);
+  if (isAdvert && !layoutRoot.Get<UnscaledTimeAnimation>())
+    LogError("nothing plays the scenes: add the UnscaledTimeAnimation of another advert");
+}
+
 // ---- popups ----
 
 // Checks that each popup has a layout with its component, that all names of popups in src/ exist, and that popups which
@@ -202,6 +213,7 @@ void CheckLayouts() {
     CheckWidgets(layout, layoutRoot);
     CheckClipParts(layout, layoutRoot);
     CheckPanels(layout, layoutRoot);
+    CheckAdvert(layout, layoutRoot);
     if (layout.find("/UI") != std::string::npos) CheckButtons(layout, layoutRoot);
   }
   for (const std::string& name : FindAssetNames("templates"))

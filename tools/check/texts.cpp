@@ -8,6 +8,7 @@
 #include <set>
 
 #include "engine/base/data.h"
+#include "engine/base/encoding.h"
 #include "engine/base/log.h"
 #include "engine/files/assets.h"
 #include "foundation/ids/ability_type.h"
@@ -26,25 +27,30 @@ std::set<std::string> FindPlaceholders(const std::string& text) {
   return numbers;
 }
 
-// Returns the width of the longest line in Latin letters. A Korean letter is twice as wide.
-int MeasureWidth(const std::string& text) {
+std::u32string GetCodePoints(std::string_view text) {
+  std::u32string codePoints;
+  for (size_t position = 0; position < text.size();) codePoints += NextCodePoint(text, position);
+  return codePoints;
+}
+
+// Returns the width of the longest line in Latin letters. Korean, Chinese and Japanese letters are twice as wide.
+int MeasureWidth(std::string_view text) {
+  constexpr char32_t firstWideCodePoint = 0x2e80;
   int width = 0, widest = 0;
-  for (const char c : text) {
-    const auto byte = static_cast<unsigned char>(c);
-    width = c == '\n' ? 0 : width + (byte < 0x80 ? 1 : byte >= 0xe0 ? 2 : 0);
+  for (const char32_t codePoint : GetCodePoints(text)) {
+    width = codePoint == '\n' ? 0 : width + (codePoint < firstWideCodePoint ? 1 : 2);
     widest = std::max(widest, width);
   }
   return widest;
 }
 
-// The game's font has plain Latin letters and Hangul, no accents and no symbols.
-bool CanBeDrawn(const std::string& text) {
-  return std::none_of(text.begin(), text.end(),
-                      [](unsigned char byte) { return byte >= 0xc0 && (byte < 0xea || byte > 0xed); });
-}
+bool IsHangul(char32_t codePoint) { return codePoint >= 0xac00 && codePoint <= 0xd7a3; }
+bool HasHangul(std::string_view text) { return std::ranges::any_of(GetCodePoints(text), IsHangul); }
 
-bool HasHangul(const std::string& text) {
-  return std::ranges::any_of(text, [](unsigned char byte) { return byte >= 0xea && byte <= 0xed; });
+// Whether the game's font has all letters. It has plain Latin letters and Hangul, no accents and no symbols.
+bool CanBeDrawn(std::string_view text) {
+  return std::ranges::all_of(GetCodePoints(text),
+                             [](char32_t codePoint) { return codePoint < 0x80 || IsHangul(codePoint); });
 }
 
 // Returns the maximum width of a text, which depends on the prefix of its key. The first prefix that matches is used.
@@ -116,7 +122,11 @@ void TextCheck::CheckText(const DataNode& row, const LanguageCommon& texts, cons
   if (width > maxWidth)
     row.ReportError(
         fmt::format("{}: \"{}\" is {} letters wide, but there is only space for {}", textKey, text, width, maxWidth));
-  if (!CanBeDrawn(text)) row.ReportError(fmt::format("{}: the font doesn't have all letters of \"{}\"", textKey, text));
+  if (!CanBeDrawn(text))
+    row.ReportError(
+        fmt::format("{}: the font in src/engine/draw/text_font.cpp lacks letters of \"{}\", or CanBeDrawn in "
+                    "tools/check/texts.cpp doesn't allow them yet",
+                    textKey, text));
   if (textKey.starts_with("Tuto_") && text.find_first_of("<{") != std::string::npos)
     row.ReportError(fmt::format("{} appears letter by letter, so it can't have tags or placeholders", textKey));
   const ErrorLocation location(path_, row.line);

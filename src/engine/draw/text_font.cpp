@@ -23,22 +23,24 @@ std::recursive_mutex& GetMutex() {  // The font library isn't thread-safe.
   return mutex;
 }
 
-// Returns the path of the first font in `fileNamesByPreference` that is installed, or "" if none of them is installed.
+// Returns the path of the first font in `fileNamesByPreference` that is installed in any folder, or "" if none of them
+// is installed.
 std::string FindFontPath(std::initializer_list<std::string_view> fileNamesByPreference) {
-  std::map<std::string, std::string> pathsByFileName;
+  const std::string_view *const preferred = fileNamesByPreference.begin(), *best = fileNamesByPreference.end();
+  std::string bestPath;
+  // The game's own packages install their fonts in the first folder, so the others are rarely searched.
   for (const char* folder : {"/usr/share/fonts/truetype", "/usr/share/fonts", "/usr/local/share/fonts"}) {
     std::error_code error;
-    for (files::recursive_directory_iterator it(folder, error), end; !error && it != end; it.increment(error))
-      pathsByFileName.emplace(it->path().filename(), it->path());
-    for (const std::string_view fileName : fileNamesByPreference)
-      if (const auto found = pathsByFileName.find(std::string(fileName)); found != pathsByFileName.end()) {
-        if (fileName != *fileNamesByPreference.begin())
-          LogError("the font {} is missing; texts use {}", *fileNamesByPreference.begin(), fileName);
-        return found->second;
-      }
+    files::recursive_directory_iterator it(folder, files::directory_options::skip_permission_denied, error);
+    for (const files::recursive_directory_iterator end; best != preferred && !error && it != end; it.increment(error))
+      if (const auto* found = std::find(preferred, best, it->path().filename().string()); found != best)
+        best = found, bestPath = it->path();
   }
-  LogError("the font {} is missing", *fileNamesByPreference.begin());
-  return "";
+  if (bestPath.empty())
+    LogError("the font {} is missing", *preferred);
+  else if (best != preferred)
+    LogError("the font {} is missing; texts use {}", *preferred, *best);
+  return bestPath;
 }
 
 class Fonts {
