@@ -2,6 +2,7 @@
 // many players connect at the same time. Everything runs on this computer.
 #include <benchmark/benchmark.h>
 #include <fmt/format.h>
+#include <httplib.h>
 
 #include <atomic>
 #include <thread>
@@ -79,12 +80,15 @@ void PlaySessions(benchmark::State& state) {
   const auto play = [&] {
     for (int player = 0; (player = next++) < sessionCount;)
       for (const std::string endpoint : endpoints) {
-        httplib::MultipartFormDataItems form{{"saveFile2", save, "save", ""}};
-        for (const auto& [name, value] : MakeForm(player)) form.push_back({name, value, "", ""});
+        std::string form;
+        for (const auto& [name, value] : MakeForm(player))
+          form += fmt::format("--part\r\nContent-Disposition: form-data; name=\"{}\"\r\n\r\n{}\r\n", name, value);
+        form += "--part\r\nContent-Disposition: form-data; name=\"saveFile2\"; filename=\"save\"\r\n\r\n" + save +
+                "\r\n--part--\r\n";
         httplib::Client client(address);
         client.set_read_timeout(10);
         client.set_tcp_nodelay(true);
-        const auto response = client.Post("/" + endpoint, form);
+        const auto response = client.Post("/" + endpoint, form, "multipart/form-data; boundary=part");
         failedRequests += !response || response->status != 200;
       }
   };

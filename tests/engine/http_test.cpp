@@ -2,10 +2,13 @@
 
 #include <gmock/gmock.h>
 #include <httplib.h>
+#include <openssl/pem.h>
 #include <openssl/x509.h>
 
+#include <cstdio>
 #include <thread>
 
+#include "engine/files/folders.h"
 #include "engine/world/object.h"
 #include "engine/world/routine.h"
 #include "engine/world/world.h"
@@ -103,12 +106,20 @@ TEST_F(HttpTest, SendsFormsAndFiles) {
                              request.get_param_value("empty"),
                          "text/plain");
   });
-  server.Post("/file", [](const httplib::Request& request, httplib::Response& response) {
-    const httplib::MultipartFormData file = request.get_file_value("file");
-    response.set_content(
-        request.get_file_value("name").content + "|" + file.filename + "|" + file.content_type + "|" + file.content,
-        "text/plain");
-  });
+  server.Post("/file",
+              [](const httplib::Request&, httplib::Response& response, const httplib::ContentReader& readParts) {
+                std::string text;
+                readParts(
+                    [&text](const auto& part) {
+                      text += "|" + part.name + "|" + part.filename + "|" + part.content_type + "|";
+                      return true;
+                    },
+                    [&text](const char* bytes, size_t size) {
+                      text.append(bytes, size);
+                      return true;
+                    });
+                response.set_content(text, "text/plain");
+              });
   const RunningServer runningServer(server);
 
   // Three requests run at the same time, but their callbacks wait for the next update.
@@ -121,7 +132,7 @@ TEST_F(HttpTest, SendsFormsAndFiles) {
   EXPECT_EQ(responseCount, 0);
   WaitForResponses(3);
   EXPECT_EQ(form.text, "application/x-www-form-urlencoded|" + specialCharacters + "|");
-  EXPECT_EQ(file.text, specialCharacters + "|a+b&.gz|application/octet-stream|" + specialCharacters);
+  EXPECT_EQ(file.text, "|name|||" + specialCharacters + "|file|a+b&.gz|application/octet-stream|" + specialCharacters);
   EXPECT_EQ(missing.status, 404);
   for (int i = 0; i < 10; ++i) http.Update();
   EXPECT_EQ(responseCount, 3);
@@ -213,7 +224,13 @@ TEST_F(HttpTest, OnlyServersOnThisComputerNeedNoValidCertificate) {
   X509_gmtime_adj(X509_getm_notAfter(certificate), 3600);
   X509_set_pubkey(certificate, key);
   X509_sign(certificate, key, EVP_sha256());
-  httplib::SSLServer secure(certificate, key);
+  const TemporaryFolders folders;
+  const std::string path = GetDataPath("certificate-and-key.pem");
+  FILE* file = std::fopen(path.c_str(), "w");
+  PEM_write_X509(file, certificate);
+  PEM_write_PrivateKey(file, key, nullptr, nullptr, 0, nullptr, nullptr);
+  std::fclose(file);
+  httplib::SSLServer secure(path.c_str(), path.c_str());
   X509_free(certificate);
   EVP_PKEY_free(key);
   httplib::Server plain;

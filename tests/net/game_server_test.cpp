@@ -2,8 +2,8 @@
 // being killed.
 #include "tools/server/game_server.h"
 
-#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <httplib.h>
 #include <signal.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -371,13 +371,28 @@ TEST(ServerProgram, DoesNotUseAPortOfAnotherProgram) {
   EXPECT_FALSE(second.IsOpen());
 }
 
-int OpenConnection(const HttpServer& httpServer) {
+int GetPort(const HttpServer& httpServer) { return std::stoi(httpServer.Address().substr(17)); }
+
+// Returns -1 if no server accepts the connection.
+int OpenConnection(int port) {
   const int connection = socket(AF_INET, SOCK_STREAM, 0);
-  const sockaddr_in address{.sin_family = AF_INET,
-                            .sin_port = htons(uint16_t(std::stoi(httpServer.Address().substr(17)))),
-                            .sin_addr = {htonl(INADDR_LOOPBACK)}};
-  connect(connection, reinterpret_cast<const sockaddr*>(&address), sizeof address);
-  return connection;
+  const sockaddr_in address{
+      .sin_family = AF_INET, .sin_port = htons(uint16_t(port)), .sin_addr = {htonl(INADDR_LOOPBACK)}};
+  if (connect(connection, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return connection;
+  close(connection);
+  return -1;
+}
+
+void SendForm(int connection, const std::string& endpoint, const GameServer::Form& form) {
+  std::string body;
+  for (const auto& [name, value] : form)
+    body += "--part\r\nContent-Disposition: form-data; name=\"" + name + "\"\r\n\r\n" + value + "\r\n";
+  body += "--part--\r\n";
+  const std::string request = "POST /" + endpoint +
+                              " HTTP/1.1\r\nHost: localhost\r\nContent-Type: multipart/form-data; boundary=part\r\n"
+                              "Content-Length: " +
+                              std::to_string(body.size()) + "\r\n\r\n" + body;
+  send(connection, request.data(), request.size(), MSG_NOSIGNAL);
 }
 
 // All games send requests when the rift's week changes.
@@ -389,7 +404,7 @@ TEST(ServerProgram, RespondsToManyRequestsAtTheSameTime) {
   std::vector<std::jthread> threads;
   for (int i = 0; i < 300; ++i)
     threads.emplace_back([&, i] {
-      httplib::Client client(httpServer.Address().substr(0, httpServer.Address().size() - 1));
+      httplib::Client client("127.0.0.1", GetPort(httpServer));
       const auto response = client.Post("/getGameEnv", httplib::Params{{"userID", ToBase64(MakeKey(i))}});
       if (!response || response->status != 200) ++failedRequests;
     });
@@ -397,11 +412,90 @@ TEST(ServerProgram, RespondsToManyRequestsAtTheSameTime) {
   EXPECT_EQ(failedRequests, 0);
 }
 
+// Neither threads nor open files may limit the number of connections. A program can usually open 1,024 files.
+TEST(ServerProgram, RespondsWhileManyConnectionsAreIdle) {
+  GameServer server;
+  const HttpServer httpServer(server, 0, 3600);
+  std::vector<int> connections(1100);
+  for (int& connection : connections) connection = OpenConnection(GetPort(httpServer));
+  httplib::Client client("127.0.0.1", GetPort(httpServer));
+  const auto response = client.Post("/getGameEnv", httplib::Params{{"userID", ToBase64(MakeKey(1))}});
+  EXPECT_TRUE(response && response->status == 200);
+  for (const int connection : connections) close(connection);
+}
+
+TEST(ServerProgram, ReadsFormsAsTheyWereSent) {
+  GameServer server;
+  const HttpServer httpServer(server, 0);
+  httplib::Client client("127.0.0.1", GetPort(httpServer));
+  const std::string key = ToBase64(MakeKey(1)), device = "&=+%41/ 가\r\n";
+  client.Post("/updateGameEnv", httplib::Params{{"userID", key}, {"saveinfo", device}});
+  EXPECT_EQ(server.database.Run("SELECT device FROM players")[0][0], device);
+  std::string text = "_";
+  while (text.size() < 1900) text += char(text.size() * 7);  // its Base64 text contains all characters
+  client.Post("/sendLog", httplib::Params{{"userID", key}, {"data", ToBase64(text)}, {"empty", ""}});
+  EXPECT_EQ(server.database.Run("SELECT text FROM logs")[0][0], text);
+}
+
+// A response must not come before the client has sent everything, or the client could miss it.
+TEST(ServerProgram, RefusesRequestsThatItCantHandle) {
+  const LoggedErrors quiet;
+  GameServer server;
+  const HttpServer httpServer(server, 0);
+  httplib::Client client("127.0.0.1", GetPort(httpServer));
+  const std::string longField = "a=" + std::string(3 << 20, 'x'),
+                    partWithoutName = "--part\r\nContent-Disposition: form-data\r\n\r\n" + longField;
+  std::string manyFields;
+  for (int i = 0; i < 100'000; ++i) manyFields += std::to_string(i) + "=&";
+  const char *multipart = "multipart/form-data; boundary=part", *urlencoded = "application/x-www-form-urlencoded";
+  const struct {
+    const char* path;
+    httplib::Headers headers;
+    std::string body;
+    const char* type;
+    int status;
+  } cases[] = {{"/getGameEnv/", {}, longField, urlencoded, 404},
+               {"/", {}, longField, urlencoded, 404},
+               {"/sqlite_master", {}, longField, urlencoded, 500},
+               {"/getGameEnv", {}, longField, "text/plain", 500},
+               // A small compressed request could become gigabytes.
+               {"/getGameEnv", {{"Content-Encoding", "gzip"}}, longField, urlencoded, 415},
+               {"/getGameEnv", {}, manyFields, urlencoded, 400},
+               {"/getGameEnv", {}, partWithoutName, multipart, 400}};
+  for (const auto& [path, headers, body, type, status] : cases) {
+    const auto response = client.Post(path, headers, body, type);
+    EXPECT_EQ(response ? response->status : 0, status) << path << " " << type;
+  }
+  const auto response = client.Get("/getGameEnv");
+  EXPECT_EQ(response ? response->status : 0, 404);
+}
+
+// A player downloads his save while the server ends.
+TEST(ServerProgram, CompletesItsResponsesBeforeItEnds) {
+  GameServer server;
+  const std::string key = ToBase64(MakeKey(1)), save(GameServer::maxSaveBytes, 's');
+  server.HandleRequest(
+      "saveUserData",
+      {{"userKey", key}, {"fileLength", std::to_string(save.size())}, {"crc", std::to_string(Crc16(save))}}, save);
+  auto httpServer = std::make_unique<HttpServer>(server, 0);
+  const int port = GetPort(*httpServer), connection = OpenConnection(port);
+  SendForm(connection, "loadUserData", {{"userKey", key}});
+  std::string buffer(64 << 10, 0);
+  recv(connection, buffer.data(), 1, MSG_PEEK);  // waits until the response begins
+  const std::jthread ending([&httpServer] { httpServer.reset(); });
+  for (int other = 0; (other = OpenConnection(port)) >= 0;) close(other);  // waits until the end has begun
+  size_t receivedBytes = 0;
+  for (ssize_t newBytes = 0; (newBytes = recv(connection, buffer.data(), buffer.size(), 0)) > 0;)
+    receivedBytes += size_t(newBytes);
+  close(connection);
+  EXPECT_GT(receivedBytes, ToBase64(save).size());
+}
+
 // Saves are long if a player keeps all his relics.
 TEST(ServerProgram, AcceptsSavesOfTheMaximumSize) {
   GameServer server;
   const HttpServer httpServer(server, 0);
-  httplib::Client client(httpServer.Address().substr(0, httpServer.Address().size() - 1));
+  httplib::Client client("127.0.0.1", GetPort(httpServer));
   const std::string key = ToBase64(MakeKey(1)), save(GameServer::maxSaveBytes, 's');
   const auto uploadResponse = client.Post("/saveUserData", {{"userKey", key, "", ""},
                                                             {"fileLength", std::to_string(save.size()), "", ""},
@@ -477,13 +571,13 @@ TEST(ServerProgram, RespondsWhileOtherRequestsAreVerySlow) {
   std::atomic<int> slowClients = 0;
   for (int i = 0; i < 20; ++i)
     threads.emplace_back([&] {
-      const int connection = OpenConnection(httpServer);
+      const int connection = OpenConnection(GetPort(httpServer));
       ++slowClients;
       while (send(connection, "P", 1, MSG_NOSIGNAL) == 1) std::this_thread::sleep_for(std::chrono::milliseconds(10));
       close(connection);
     });
   while (slowClients < 20) std::this_thread::yield();
-  httplib::Client client(httpServer.Address().substr(0, httpServer.Address().size() - 1));
+  httplib::Client client("127.0.0.1", GetPort(httpServer));
   const auto response = client.Post("/getGameEnv", httplib::Params{{"userID", ToBase64(MakeKey(1))}});
   EXPECT_TRUE(response && response->status == 200);
   threads.clear();  // waits until the server has closed their connections
@@ -495,18 +589,44 @@ TEST(ServerProgram, ReportsLateResponses) {
   LoggedErrors reports;
   GameServer server(GetDataPath("database"));
   auto httpServer = std::make_unique<HttpServer>(server, 0);
-  httplib::Client client(httpServer->Address().substr(0, httpServer->Address().size() - 1));
-  const httplib::Params form{{"userID", ToBase64(MakeKey(1))}};
-  EXPECT_TRUE(client.Post("/getGameEnv", form));
+  httplib::Client client("127.0.0.1", GetPort(*httpServer));
+  const auto sendRequest = [&client](int player) {
+    return client.Post("/getGameEnv", httplib::Params{{"userID", ToBase64(MakeKey(player))}});
+  };
+  EXPECT_TRUE(sendRequest(1));
   EXPECT_THAT(reports, testing::IsEmpty());
   {
     Database other(GetDataPath("database"));
     const Transaction transaction(other);
     client.set_read_timeout(std::chrono::milliseconds(100));
-    EXPECT_FALSE(client.Post("/getGameEnv", form));
+    EXPECT_FALSE(sendRequest(2));
   }
   httpServer.reset();
   EXPECT_THAT(reports, testing::Contains(HasSubstr("too late")));
+  EXPECT_EQ(server.database.Run("SELECT COUNT(*) FROM players")[0][0], "2");  // the late request still counts
+}
+
+// While --sql changes the database, all requests wait. Meanwhile, their time limit must not end.
+TEST(ServerProgram, LosesNoRequestsWhileTheDatabaseIsBlocked) {
+  const TemporaryFolders folders;
+  GameServer server(GetDataPath("database"));
+  const HttpServer httpServer(server, 0, 1);
+  std::vector<int> connections(10);
+  for (int& connection : connections) connection = OpenConnection(GetPort(httpServer));
+  const std::string otherData(100'000, 'x');  // so that the server can't read a request at once
+  {
+    Database other(GetDataPath("database"));
+    const Transaction transaction(other);
+    for (const int connection : connections)
+      SendForm(connection, "getGameEnv", {{"userID", ToBase64(MakeKey(1))}, {"other", otherData}});
+    std::this_thread::sleep_for(std::chrono::milliseconds(1200));
+  }
+  for (const int connection : connections) {
+    char response[16] = "";
+    recv(connection, response, 15, MSG_WAITALL);
+    EXPECT_STREQ(response, "HTTP/1.1 200 OK");
+    close(connection);
+  }
 }
 
 // The server must not run out of memory.
@@ -517,7 +637,7 @@ TEST(ServerProgram, ClosesConnectionsThatSendTooMuch) {
   const std::string form = "Content-Type: application/x-www-form-urlencoded\r\n", block(4096, 'x');
   for (const auto& [start, repeatedPart] :
        {std::pair("", "X: " + block + "\r\n"), {"Transfer-Encoding: chunked\r\n\r\n", "1000\r\n" + block + "\r\n"}}) {
-    const int connection = OpenConnection(httpServer);
+    const int connection = OpenConnection(GetPort(httpServer));
     std::string text = "POST /getGameEnv HTTP/1.1\r\n" + form + start;
     ssize_t sentBytes = 0;
     for (ssize_t newBytes = 0;
@@ -527,10 +647,37 @@ TEST(ServerProgram, ClosesConnectionsThatSendTooMuch) {
     close(connection);
     EXPECT_LT(sentBytes, tooManyBytes) << repeatedPart.substr(0, 4);
   }
-  httplib::Client client(httpServer.Address().substr(0, httpServer.Address().size() - 1));
-  const auto response = client.Post("/getGameEnv", {{"Content-Encoding", "gzip"}},
-                                    Gzip("userID=" + ToBase64(MakeKey(1))), "application/x-www-form-urlencoded");
-  EXPECT_TRUE(response && response->status == 415);
+}
+
+pid_t StartServer(const std::string& folder, int port) {
+  const std::string program = std::filesystem::absolute("build/server"), portText = std::to_string(port);
+  int output[2];  // nobody reads it, as if another program that stored the log had ended
+  socketpair(AF_UNIX, SOCK_STREAM, 0, output);
+  close(output[0]);
+  const pid_t process = fork();
+  if (process < 0) throw std::runtime_error("fork has failed");  // kill(-1) would end all programs of this user
+  if (process == 0) {
+    for (const int file : {STDOUT_FILENO, STDERR_FILENO}) dup2(output[1], file);
+    execl(program.c_str(), program.c_str(), "--folder", folder.c_str(), "--port", portText.c_str(), nullptr);
+    _exit(1);
+  }
+  close(output[1]);
+  return process;
+}
+
+TEST(ServerProgram, ContinuesIfNobodyReadsItsLog) {
+  const TemporaryFolders folders;
+  const int port = FindFreePort();
+  const pid_t process = StartServer(GetDataPath("servers"), port);
+  httplib::Client client("127.0.0.1", port);
+  int responses = 0;
+  for (int tries = 0; tries < 1000 && responses < 2; ++tries) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    responses += bool(client.Post("/getGameEnv"));  // without a player, so the server writes an error to its log
+  }
+  EXPECT_EQ(responses, 2);
+  kill(process, SIGKILL);
+  waitpid(process, nullptr, 0);
 }
 
 // Four players win points while the server is killed again and again. If a player gets no response, he requests his
@@ -538,15 +685,8 @@ TEST(ServerProgram, ClosesConnectionsThatSendTooMuch) {
 TEST(ServerProgram, CountsEachPointOnceIfItIsKilledAtAnyMoment) {
   constexpr int kills = 12, players = 4;
   const TemporaryFolders folders;
-  const std::string folder = GetDataPath("servers"), program = std::filesystem::absolute("build/server");
+  const std::string folder = GetDataPath("servers");
   const int port = FindFreePort();
-  const auto startServer = [&, portText = std::to_string(port)] {
-    const pid_t process = fork();
-    if (process != 0) return process;
-    dup2(open("/dev/null", O_WRONLY), STDOUT_FILENO);
-    execl(program.c_str(), program.c_str(), "--folder", folder.c_str(), "--port", portText.c_str(), nullptr);
-    _exit(1);
-  };
   // Sends a request, and returns the player's total points, or nullopt if no response came.
   const auto requestTotal = [port](int player, const char* name, const char* score) -> std::optional<int64_t> {
     httplib::Client client("127.0.0.1", port);
@@ -576,7 +716,7 @@ TEST(ServerProgram, CountsEachPointOnceIfItIsKilledAtAnyMoment) {
   };
   std::vector<std::jthread> threads;
   for (int player = 0; player < players; ++player) threads.emplace_back(play, player);
-  pid_t process = startServer();
+  pid_t process = StartServer(folder, port);
   const auto killServer = [&process] {
     kill(process, SIGKILL);
     waitpid(process, nullptr, 0);
@@ -587,7 +727,7 @@ TEST(ServerProgram, CountsEachPointOnceIfItIsKilledAtAnyMoment) {
       std::this_thread::sleep_for(std::chrono::milliseconds(10));
     std::this_thread::sleep_for(std::chrono::milliseconds(17 * i));
     killServer();
-    process = startServer();
+    process = StartServer(folder, port);
   }
   isOver = true;
   threads.clear();
