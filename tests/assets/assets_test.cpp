@@ -179,9 +179,9 @@ TEST(Assets, TypicalErrorsAreReported) {
       {"tables/Table_InGameStage.json", "\"Goblin_Type\": \"Gem\"", "\"Goblin_Type\": \"Food_1001\"",
        "Food_1001 has no cell"},
       {"tables/Table_Shop.json", "\"RewardType\": \"InGameItem_Heal\"", "\"RewardType\": \"Hero_Card_Rare\"",
-       "there is no hero 1"},
+       "there is no hero "},
       {"tables/Table_Shop.json", "\"RewardType\": \"InGameItem_Revive\"", "\"RewardType\": \"Relic\"",
-       "there is no relic 1"},
+       "there is no relic "},
       {"tables/Table_Shop.json", "\"Discount\": ", "\"Discount\": 1", "it is given in percent of what it gives"},
   };
   const std::vector<AddError> wrongRelations{
@@ -249,7 +249,7 @@ TEST(Assets, TypicalErrorsAreReported) {
       {"tables/Table_Language.json", "\"ENG\": \"...\"", "\"ENG\": \"\"", "not translated"},
       {"tables/Table_Language.json", "\"Speech_Angry_001\", \"KOR\": \"", "\"Speech_Angry_001\", \"KOR\": \"<b ",
        "tags such as <b>"},
-      {"tables/Table_Language.json", "\"ENG\": \"Fight battles: {0}\"", "\"ENG\": \"전투 {0}회 하기\"",
+      {"tables/Table_Language.json", "\"Menu_Main\", ...}", "\"Menu_Main\", \"KOR\": \"식당\", \"ENG\": \"식당\"}",
        "is Korean, but is the text for ENG"},
       {"tables/Table_Language.json", "\"Button_OK\", \"KOR\": \"...\"", "\"Button_OK\", \"KOR\": \"éééééééééééééééé\"",
        "is 16 letters wide"},

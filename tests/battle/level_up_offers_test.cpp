@@ -171,7 +171,7 @@ TEST_F(Offers, HeroesOfStep2AreOfferedOnlyIfTheyCanMerge) {
   using enum CharacterType;
   world.Root().Add<RelicManager>().Load();
   InGameStage& stage = StartBattle({.stageNo = 4}, {.deck = {Knight, Archer, IceMage}, .bot = BotSkill::None});
-  UserDataManager::SetLevel(2);  // the slot for a relic opens at level 2
+  UserDataManager::SetLevel(Table_Relic::Instance()->GetUnlockRelicSlotLevel(1));
   TableRelicItemData& relic = Table_Relic::Instance()->RelicInfo.front();
   relic.Ability = UpgradeAbilityType::IG_Exp_2StarHero, relic.Rate = 100;
   UserRelicData& relics = UserDataManager::UserRelicData;

@@ -22,6 +22,7 @@ struct Skills : BattleTest {
     stage->Spawner->SetEnabled(false);
     stage->Time->SetEnabled(false);
     GameConfigManager::Instance()->DefaultCriticalChance = 0;
+    GameConfigManager::Instance()->DefaultCriticalDamage = 200;
   }
 
   // Spawns a monster with much health and without defense, which stands still by default.

@@ -240,7 +240,7 @@ TEST_F(BattleTest, ItemsAreUsedOnlyWhenTheyHelp) {
   EXPECT_FLOAT_EQ(wall.CurHP, 10 + wall.MaxHP * config.Effect_InGameItem_Heal / 100);
   wall.CurHP = wall.MaxHP;
   EXPECT_FALSE(skill.UseItem(InGameItem_Heal));
-  EXPECT_EQ(skill.RemainHealCount, 2);
+  EXPECT_EQ(skill.RemainHealCount, config.Item_UseCount_Heal - 1);
   EXPECT_EQ(owned.GetCurrency(InGameItem_Heal), 1);
   stage.Board->GenerateCharacter(CharacterType::Knight, 1);
   CharacterBuffController& buff = *stage.Board->GetCharacters()[0]->Buff;
@@ -250,11 +250,11 @@ TEST_F(BattleTest, ItemsAreUsedOnlyWhenTheyHelp) {
     EXPECT_FALSE(skill.UseItem(InGameItem_Berserk));  // the effect is active already
     EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1 + config.Effect_InGameItem_Berserk_Damage / 100);
     EXPECT_NE(EffectManager::GetUseEffect(EffectType::InGameEffect_DamageBuff), nullptr);
-    world.PlayFor(10.5 / speed);
+    world.PlayFor((config.Effect_InGameItem_Berserk_Time + 0.5) / speed);
     EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1);
     EXPECT_EQ(EffectManager::GetUseEffect(EffectType::InGameEffect_DamageBuff), nullptr);
   }
-  EXPECT_EQ(skill.RemainDamageBuffCount, 1);
+  EXPECT_EQ(skill.RemainDamageBuffCount, config.Item_UseCount_DamageBuff - 2);
 }
 
 TEST_F(BattleTest, BotHealsOnlyWithOwnedItems) {

@@ -1,6 +1,7 @@
 // Tests the wall: damage, healing, and the spare wall after its destruction.
 #include "battle/custom_waves_fixture.h"
 #include "engine/view/visual.h"
+#include "tables/game_config_manager.h"
 #include "tables/talent.h"
 
 namespace {
@@ -100,16 +101,17 @@ TEST_F(Wall, SpareWallPushesTheMonstersBack) {
   crowd[0]->Buff->RegistDebuff(DebuffType::Freeze, {}, 1, 0, 2);  // a frozen monster is pushed back, too
   HP().TakeDamage(hit, 1000);
   EXPECT_EQ(stage.State, InGameState::Play);
-  EXPECT_FLOAT_EQ(HP().CurHP, 50);
+  const float revivedHP = HP().MaxHP * GameConfigManager::Instance()->Effect_InGameItem_Revive / 100;
+  EXPECT_FLOAT_EQ(HP().CurHP, revivedHP);
   world.PlayFor(0.5);
   for (const MonsterController* monster : crowd) EXPECT_GT(monster->GetFeetPosition().y, -1.5f);
-  EXPECT_FLOAT_EQ(HP().CurHP, 50);
+  EXPECT_FLOAT_EQ(HP().CurHP, revivedHP);
   world.PlayFor(9);
   for (const MonsterController* monster : crowd) {
     EXPECT_TRUE(monster->Attack->ActiveAttack);
     EXPECT_GT(monster->GetFeetPosition().y, -3.6f);
   }
-  EXPECT_LT(HP().CurHP, 50);
+  EXPECT_LT(HP().CurHP, revivedHP);
   HP().TakeDamage(hit, 1000);  // no spare wall is left
   EXPECT_TRUE(stage.IsOver);
   HP().AddHP(30);

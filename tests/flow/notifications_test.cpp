@@ -66,10 +66,12 @@ TEST_F(Notifications, AreScheduledForEnergyStonesAndMails) {
     UserDataManager::UserOptionData.SetAttributeNoti(type, true);
   TimedNames stones = GetScheduled();
   std::erase_if(stones, [](const auto& notification) { return !notification.first.starts_with("DungeonStoneChange"); });
-  EXPECT_THAT(stones, ElementsAre(Pair("DungeonStoneChange_30", 10 * minute + 2 * hour)));
+  EXPECT_THAT(stones, ElementsAre(Pair("DungeonStoneChange_30",
+                                       10 * minute + 2 * GameConfigManager::Instance()->StoneChangeTime)));
 
-  // A mail with energy arrives at noon. It is announced on three days. Two days later, the game reminds the player to
-  // come back.
+  // The first mail with energy arrives at noon. It is announced on three days. Two days later, the game reminds the
+  // player to come back.
+  GameConfigManager::Instance()->DailyEnergyMailRewards.front().Time = 12 * hour;
   for (const auto& [leaveTime, firstDelay] :
        {std::pair(11 * hour + 40 * minute, 20 * minute), {11 * hour + 55 * minute, day + 5 * minute}}) {
     SetClock(leaveTime);

@@ -1,4 +1,6 @@
 // Rewards for the time in which the player is away, however he has left the game.
+#include <algorithm>
+
 #include "foundation/runtime/scene_changer.h"
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/quest_data.h"
@@ -25,7 +27,6 @@ struct OfflineRewards : ProgramTest {
     restaurantData.AddOpenFacilityList(FacilityType::Table, 1, 1);
     for (const auto& [type, amount] : {std::pair(Food_1001, 1), {Ingd_1001, 1000000}, {EnergyMax, 5000}})
       ResourceData().AddCurrency(type, amount);
-    GameConfigManager::Instance()->EnergyRefillTime = 120;
     CloseProgram();
     Start();
     EXPECT_TRUE(RunUntilLoaded(GameStep::OutGame));
@@ -42,11 +43,9 @@ struct OfflineRewards : ProgramTest {
     EXPECT_TRUE(RunUntilLoaded(GameStep::OutGame));
   }
   static int GetAmount(CurrencyType type) { return ResourceData().GetCurrency(type).ToInt(); }
-  static int CountDishesSoldToday() {
-    for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest)
-      if (row.QuestType == UserEventType::SellDish)
-        return UserDataManager::UserDailyQuestData.GetDailyQuestProgress(row.QuestID).ToInt();
-    return -1;
+  static const TableDailyQuestData& GetQuestToSellDishes() {
+    return *std::ranges::find(Table_Quest::Instance()->DailyQuest, UserEventType::SellDish,
+                              &TableDailyQuestData::QuestType);
   }
 };
 
@@ -87,8 +86,10 @@ TEST_F(OfflineRewards, AreTheSameHoweverThePlayerHasLeft) {
         const int soldDishes = previousIngredients - GetAmount(Ingd_1001);
         EXPECT_NEAR(soldDishes, seconds / GameConfigManager::Instance()->OfflineSecondsPerDish, 3);
         EXPECT_GE(OutGameStage::Instance()->OfflineSales, soldDishes - 3);  // a cook tells the player this number
-        EXPECT_GE(CountDishesSoldToday(), std::min(soldDishes, 50) - 3);
-        EXPECT_NEAR(GetAmount(Energy), seconds / 120, 1);
+        const TableDailyQuestData& quest = GetQuestToSellDishes();
+        EXPECT_GE(UserDataManager::UserDailyQuestData.GetDailyQuestProgress(quest.QuestID),
+                  std::min(soldDishes, quest.Goal.ToInt()) - 3);
+        EXPECT_NEAR(GetAmount(Energy), seconds / GameConfigManager::Instance()->EnergyRefillTime, 1);
         EXPECT_EQ(GetAmount(DungeonTicket_Gold), GameConfigManager::Instance()->DungeonTicketRefillMaxCount);
         EXPECT_EQ(attendance.AttendanceDay, 2);
         EXPECT_EQ(UserDataManager::UserMailData.LocalRewardInfoList.size(), previousMails);
@@ -132,7 +133,8 @@ TEST_F(OfflineRewards, OfADayCantBeReceivedTwiceByAJourney) {
                 testing::StartsWith(remainingTime));
     questList.Close();
   }
-  CloseProgram(), clockOffset += 1200, Start();
+  const int refillTime = GameConfigManager::Instance()->EnergyRefillTime;
+  CloseProgram(), clockOffset += 10 * refillTime, Start();
   EXPECT_TRUE(RunUntilLoaded(GameStep::OutGame));
   EXPECT_NEAR(GetAmount(Energy), previousEnergy + 10, 1);
 }

@@ -8,6 +8,7 @@
 #include "playerdata/owned/restaurant_data.h"
 #include "program.h"
 #include "restaurant/out_game_manager.h"
+#include "tables/language.h"
 #include "tables/progress.h"
 
 using testing::Contains;
@@ -263,16 +264,16 @@ TEST_F(SceneSwitches, AReloadKeepsTheLatestChanges) {
 
 TEST_F(SceneSwitches, TheGameStartsInTheDevicesLanguage) {
   const std::string originalLocale = std::getenv("LC_ALL") ? std::getenv("LC_ALL") : "";
-  for (const auto& [locale, language, menuText] :
-       {std::tuple{"ko_KR.UTF-8", "KOR", "식당"}, {"ja_JP.UTF-8", "ENG", "Diner"}}) {
+  for (const auto& [locale, language] :
+       {std::pair{"ko_KR.UTF-8", LanguageType::KOR}, {"ja_JP.UTF-8", LanguageType::ENG}}) {
     CloseProgram();
     setenv("LC_ALL", locale, 1);
     Start();
     EXPECT_TRUE(RunUntilLoaded(GameStep::OutGame));
-    EXPECT_EQ(KeyValueStore::Get().GetText("LanguageType"), language);
+    EXPECT_EQ(KeyValueStore::Get().GetText("LanguageType"), Name(language));
     std::vector<std::string> texts;
     for (const Label* label : world->Root().GetAllInTree<Label>()) texts.push_back(label->text);
-    EXPECT_THAT(texts, testing::Contains(menuText));
+    EXPECT_THAT(texts, testing::Contains(Table_Language::Instance()->GetLanguage("Menu_Main", language)));
   }
   setenv("LC_ALL", originalLocale.c_str(), 1);
 }

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <set>
 
 #include "foundation/ids/ability_type.h"
@@ -53,7 +54,11 @@ TEST(Types, DishesHaveTheNumberOfTheirIngredient) {
   EXPECT_EQ(Name(CurrencyType(10005008)), "Ingd_5008");
   EXPECT_EQ(int(CurrencyType::Food_2003), 20002003);
   EXPECT_EQ(Parse<CurrencyType>("Recipe_1001"), CurrencyType(30001001));
-  EXPECT_EQ(int(CurrencyType::Recipe_End), int(CurrencyType::Recipe_5008) + 1);
+  int lastRecipe = 0;
+  for (const auto& currency : NamesOf(CurrencyType{}).Entries())
+    if (currency.name.starts_with("Recipe_") && currency.name != "Recipe_End")
+      lastRecipe = std::max(lastRecipe, int(currency.value));
+  EXPECT_EQ(int(CurrencyType::Recipe_End), lastRecipe + 1);
 }
 
 TEST(Types, HeroSoundsHaveTheNumberOfTheirHero) {

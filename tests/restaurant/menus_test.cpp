@@ -3,11 +3,13 @@
 #include "flow/game_manager.h"
 #include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/session.h"
+#include "foundation/values/text_format.h"
 #include "media/positions.h"
 #include "players/player.h"
 #include "restaurant/out_game_manager.h"
 #include "restaurant/restaurant_test.h"
 #include "restaurant/room_effects.h"
+#include "tables/language.h"
 #include "tables/progress.h"
 #include "tables/stage.h"
 #include "ui/frame/dialogs.h"
@@ -54,7 +56,9 @@ TEST_F(RestaurantMenusTest, ATapOnAFacilityOpensTheKitchenPopup) {
   TapFacility(FacilityType::Table, 4);
   kitchen = UIPopup_Kitchen::Instance();
   EXPECT_TRUE(IsShown(*kitchen, "go_ButtonUnavailable"));
-  EXPECT_EQ(GetText(*kitchen, "txt_Lock"), "Clear 3-5 first");
+  EXPECT_EQ(GetText(*kitchen, "txt_Lock"),
+            FormatText(Translate("Desc_Facility_Lock"), 3,
+                       Table_Restaurant::Instance()->GetFacilityData(3, FacilityType::Table, 4, 1)->UnlockStage));
   const Rect body = kitchen->Owner().Find<Box>("Body")->CanvasArea();
   EXPECT_GT(body.min.x, -540);
   EXPECT_LT(body.max.x, 540);
@@ -127,7 +131,7 @@ TEST_F(RestaurantMenusTest, TheFoodListShowsWhichDishesCanBeCooked) {
   while (IsShown(foodList, "go_Prev")) Click(foodList, "go_Prev");
   int chapter = 1;
   for (; IsShown(foodList, "go_Next"); Click(foodList, "go_Next"), ++chapter)
-    EXPECT_EQ(GetText(foodList, "txt_Title"), fmt::format("Branch {} menu", chapter));
+    EXPECT_EQ(GetText(foodList, "txt_Title"), FormatText(Translate("Desc_SignatureFood"), chapter));
   EXPECT_EQ(chapter, Table_InGameStage::Instance()->MaxChapter);
   EXPECT_TRUE(IsShown(foodList, "go_Prev"));
 
@@ -157,11 +161,11 @@ TEST_F(RestaurantMenusTest, TheEventButtonTellsWhetherADishCanBeCooked) {
   UIOutGame::Instance()->SetMenu(MenuType::Main);
   ASSERT_TRUE(page.Owner().Find("go_RestaurantEvent")->IsShown());
   // The player has no recipe for the first ingredient.
-  for (const auto& [ingredient, expectedText] :
-       {std::pair(Ingd_1002, "nothing to cook"), {Ingd_1001, "food to cook"}}) {
+  for (const auto& [ingredient, expectedKey] :
+       {std::pair(Ingd_1002, "Desc_RestaurantBell_Empty"), {Ingd_1001, "Desc_RestaurantBell"}}) {
     ResourceData().AddCurrency(ingredient, 42);
     Click(page, "go_RestaurantEvent");
-    EXPECT_THAT(GetText(*UIPopup_CurrencyBubbleDesc::Instance(), "txt_Desc"), testing::HasSubstr(expectedText));
+    EXPECT_EQ(GetText(*UIPopup_CurrencyBubbleDesc::Instance(), "txt_Desc"), Translate(expectedKey));
     UIPopup_CurrencyBubbleDesc::Instance()->Close();
   }
 }
@@ -169,7 +173,7 @@ TEST_F(RestaurantMenusTest, TheEventButtonTellsWhetherADishCanBeCooked) {
 TEST_F(RestaurantMenusTest, TheEventButtonMentionsAMissingFirePit) {
   BuildDinerGame(world, {1, 4, 0, 2, 50});
   Click(*UIOutGame_MenuPage_Main::Instance(), "go_RestaurantEvent");
-  EXPECT_THAT(GetText(*UIPopup_CurrencyBubbleDesc::Instance(), "txt_Desc"), testing::HasSubstr("need a fire pit"));
+  EXPECT_EQ(GetText(*UIPopup_CurrencyBubbleDesc::Instance(), "txt_Desc"), Translate("Desc_RestaurantBell_Unbuilt"));
 }
 
 TEST_F(RestaurantMenusTest, NewDishesAreShownWhenThePlayerEnters) {
@@ -200,13 +204,15 @@ TEST_F(RestaurantMenusTest, ALockedPageTellsAtWhichLevelItOpens) {
   SetTutorialsOfNewPlayerDone({Tutorial_RecruitHero, Tutorial_RecruitHero_Special, Tutorial_Talent});
   GameManager::OnGameStart(world);
   ASSERT_TRUE(StepUntil([] { return !Session::Current().IsLoading; }, 20));
-  for (const auto& [menu, expectedText] :
-       {std::pair(MenuType::Talent, "Opens at level 3"), {MenuType::Shop, "Opens at level 2"}}) {
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  for (const auto& [menu, level] :
+       {std::pair(MenuType::Talent, config.Talent_OpenLevel), {MenuType::Shop, config.Shop_OpenLevel}}) {
     UIOutGame_MenuButton& button = *UIOutGame_NavigatorController::Instance()->GetMenuButton(menu);
     button.RefreshLock();
     Click(button, "go_Lock");
     ASSERT_TRUE(UIPopup_GeneralNotify::GetActive());
-    EXPECT_EQ(GetText(*UIPopup_GeneralNotify::Instance(), "text_Notify"), expectedText);
+    EXPECT_EQ(GetText(*UIPopup_GeneralNotify::Instance(), "text_Notify"),
+              FormatText(Translate("Desc_Menu_Lock"), level));
     EXPECT_EQ(UIOutGame_NavigatorController::Instance()->CurrentMenuType(), MenuType::Main);
   }
 }

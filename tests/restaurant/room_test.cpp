@@ -42,7 +42,7 @@ struct RestaurantRoomTest : RestaurantTest {
   // Gives the player one relic with this ability.
   void EquipRelic(UpgradeAbilityType ability, float percent, const std::string& target = "") {
     if (!RelicManager::IsInstance()) world.Root().Add<RelicManager>();
-    UserDataManager::SetLevel(2);  // opens the first slot for a relic
+    UserDataManager::SetLevel(Table_Relic::Instance()->GetUnlockRelicSlotLevel(1));
     TableRelicItemData& relic = Table_Relic::Instance()->RelicInfo.front();
     relic.DefaultAbility = ability;
     relic.DefaultRate = percent;

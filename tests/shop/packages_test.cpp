@@ -49,6 +49,7 @@ class Packages : public testing::Test {
     Object& managers = game.world->Root();
     managers.Add<TableDataManager>().Load();
     for (TableShopPackageData& row : Table_Shop::Instance()->ShopPackageData) {
+      if (row.ShopID == packagePrefix + "growth_01") row.Cooltime = int(30 * TimeManager::Day);
       if (row.ShopID != packagePrefix + "recruit_01") continue;  // these tests need fixed prices and rewards
       row.Price = 300, row.BuyCount = 2, row.Cooltime = int(7 * TimeManager::Day);
       row.RewardDictionary = {{HeroTicket_Silver, 20}, {HeroTicket_Gold, 2}};

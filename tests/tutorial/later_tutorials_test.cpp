@@ -3,12 +3,15 @@
 #include "battle/stage/in_game_stage.h"
 #include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/time_manager.h"
+#include "foundation/values/text_format.h"
 #include "new_player_test.h"
 #include "platform/analytics.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "players/tutorial_setup.h"
 #include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
 #include "tables/shop.h"
 #include "tutorial/tutorial_manager.h"
 #include "tutorial/ui_popup_tutorial.h"
@@ -137,7 +140,8 @@ TEST_F(LaterTutorialTest, TowerCanBeUnlockedBeforeTheDungeons) {
   table.DungeonData_InfinityTower.front().UnlockStageNo = 3;
   Tap("Menu/Dungeon/go_Lock");
   world->PlayFor(0.2);
-  EXPECT_EQ(world->Root().Find<Label>("UIPopup_GeneralNotify/text_Notify")->text, "Clear 1-3 first");
+  EXPECT_EQ(world->Root().Find<Label>("UIPopup_GeneralNotify/text_Notify")->text,
+            FormatText(Translate("Desc_Dungeon_Lock"), 1, 3));
   ReturnToRestaurant({Tutorial_InfinityTower, 3, 3});
   NewPlayerBot player(*world, 1);
   EXPECT_EQ(Play(player, 100, [&] { return IsTutorialDone(Tutorial_InfinityTower) && GetRunningTutorial() == None; }),
@@ -317,6 +321,7 @@ TEST_F(LaterTutorialTest, TapOnTheMenuDoesNotOpenTheNewRestaurant) {
 TEST_F(LaterTutorialTest, RatingIsRequestedOnce) {
   for (int battle = 0; battle < 2; ++battle) {
     if (battle == 0) StartAndReturn({Review, 3, 4});
+    GameConfigManager::Instance()->ReviewClearStage = 5;
     SceneChanger::Get().ChangeToBattle({.stageNo = 5});
     EXPECT_TRUE(RunUntilLoaded(GameStep::InGame));
     InGameStage::Instance()->SetStageClear();

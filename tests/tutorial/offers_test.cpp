@@ -9,6 +9,8 @@
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/rules/hero_upgrade.h"
 #include "shop/packages.h"
+#include "tables/game_config_manager.h"
+#include "tables/shop.h"
 #include "ui/screens/dungeons/dungeon.h"
 #include "ui/screens/shop/package_recommend.h"
 #include "ui/screens/shop/recruit_result.h"
@@ -25,6 +27,7 @@ struct OfferTest : NewPlayerFixture {
     Start();
     ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
     UserDataManager::SetLevel(level);
+    GameConfigManager::Instance()->HeroGrowthPackageShowCondition = 30;
   }
   // Waits until the cooldown after an offer is over. The clock is moved in two steps, because a single long step would
   // look as if the computer had slept.
@@ -106,7 +109,7 @@ TEST_F(OfferTest, OffersComeAfterALostBattle) {
     ReturnFromBattle(StageType::Normal, c.stage, c.seconds, c.isWon);
     EXPECT_EQ(CloseOffers(), c.offered);
   }
-  clockOffset += TimeManager::Day + 1;
+  clockOffset += Table_Shop::Instance()->GetTableShopPackageData("zimo_aos_shop_" + free)->Period + 1;
   // Free packages don't wait for the cooldown.
   UserDataManager::SetShopRefillTime("Offer", TimeManager::GetCurrentTime(true) + 3600);
   ReturnFromBattle(StageType::Normal, 3, 90);
@@ -161,7 +164,8 @@ TEST_F(OfferTest, OffersComeWhenSomethingIsMissing) {
   ResourceData().ResetCurrency(Money::HeroStone_Fire);
   EXPECT_FALSE(UpgradeHero(CharacterType::Knight));
   EXPECT_THAT(CloseOffers(1), ElementsAre("package_stone_01"));
-  UserDataManager::SetLevel(10);
+  UserDataManager::SetLevel(
+      std::stoi(Table_Shop::Instance()->GetTableShopPackageData("zimo_aos_shop_package_stone_02")->Condition));
   EXPECT_FALSE(UpgradeHero(CharacterType::Knight));
   EXPECT_THAT(CloseOffers(1), ElementsAre("package_stone_02"));
 

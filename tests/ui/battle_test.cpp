@@ -18,6 +18,7 @@
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/session.h"
+#include "foundation/values/text_format.h"
 #include "media/sound_manager.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
@@ -26,6 +27,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/game_callbacks.h"
 #include "samples/sample.h"
+#include "tables/language.h"
 #include "tables/skill.h"
 #include "tests/ui/screen.h"
 #include "ui/kit/amounts/currency_cell.h"
@@ -33,7 +35,6 @@
 #include "ui/screens/battle/use_item.h"
 
 using testing::ElementsAre;
-using testing::HasSubstr;
 using testing::IsEmpty;
 
 namespace {
@@ -115,7 +116,7 @@ TEST_F(BattleScreen, ClockMonstersAndBoxTimerAreShown) {
 
   Stage().Delegate->BoxTimerInfoChange.Initialize([](auto& signal) { signal.Emit(12.3f); });
   EXPECT_TRUE(IsShown("go_BoxTimer"));
-  EXPECT_EQ(Text("txt_BoxTimer"), "in 12.30s");
+  EXPECT_EQ(Text("txt_BoxTimer"), FormatText(Translate("Desc_InGameBoxTimer"), "12.30"));
   Stage().Delegate->BoxTimerInfoChange.Initialize([](auto& signal) { signal.Emit(0); });
   EXPECT_FALSE(IsShown("go_BoxTimer"));
 }
@@ -334,6 +335,11 @@ TEST_F(BattlePopups, DeathOfABossMutesSoundsExceptInPopups) {
 }
 
 TEST_F(BattlePopups, HeroesOfTheHighestStepAreAnnouncedOneByOne) {
+  // A name of several words is shown in two lines.
+  for (LanguageCommon& name : Table_Language::Instance()->Character) {
+    if (name.Key == "Character_Name_10003") name.ENG = "Ice Mage";
+    if (name.Key == "Character_Name_10005") name.ENG = "Archer";
+  }
   Stage().Events.heroReachedMaxStep.Emit(CharacterType::IceMage);
   Stage().Events.heroReachedMaxStep.Emit(CharacterType::Archer);
   EXPECT_EQ(Text("txt_Name_01") + "/" + Text("txt_Name_02"), "Ice/Mage");
@@ -386,7 +392,7 @@ TEST_F(BattlePopups, ItemCanBeUsedIfThePlayerOwnsOne) {
   EXPECT_FALSE(IsPopupOpen("UIPopup_GeneralNotify"));
   Tap("Heal/go_Item_Recovery");
   EXPECT_FALSE(IsPopupOpen("UIPopup_UseItem_Default"));
-  EXPECT_EQ(Text("text_Notify"), "The wall is whole.");
+  EXPECT_EQ(Text("text_Notify"), Translate("Desc_WallIsWhole"));
   EXPECT_TRUE(IsBattleRunning());
 }
 
@@ -394,7 +400,7 @@ TEST_F(BattlePopups, DestroyedWallIsRevivedOrTheBattleIsLost) {
   Resources().AddCurrency(CurrencyType::InGameItem_Revive, 1);
   Stage().Wall->HP().TakeDamage({}, 10000);
   EXPECT_FALSE(IsBattleRunning());
-  EXPECT_EQ(Text("UIPopup_UseItem_Revive/Left"), "Give up");  // the player can't use the item later
+  EXPECT_EQ(Text("UIPopup_UseItem_Revive/Left"), Translate("Button_GiveUp"));  // the player can't use the item later
   Tap("UIPopup_UseItem_Revive/Right");
   EXPECT_TRUE(IsBattleRunning());
   EXPECT_FALSE(Stage().IsOver);
@@ -594,7 +600,7 @@ TEST_F(BattleEnd, DefeatAdvisesToUpgradeHeroes) {
   sounds.LoadAudio(GameStep::InGame, {});
   Stage().SetStageFail();
   EXPECT_EQ(sounds.CountPlaying(SoundType::InGame_StageFail), 1);
-  EXPECT_THAT(Text("UIPopup_StageFail/Words"), HasSubstr("Heroes"));
+  EXPECT_EQ(Text("UIPopup_StageFail/Words"), Translate("Desc_StageFail_Train"));
 }
 
 TEST_F(BattleEnd, TapSkipsTheAnimations) {

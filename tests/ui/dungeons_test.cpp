@@ -3,6 +3,7 @@
 #include "engine/view/widgets/list.h"
 #include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/time_manager.h"
+#include "foundation/values/text_format.h"
 #include "net/local_leaderboards.h"
 #include "net/norvane_service.h"
 #include "net/rank_data_manager.h"
@@ -17,6 +18,7 @@
 #include "players/player.h"
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
+#include "tables/language.h"
 #include "tests/ui/screen.h"
 #include "ui/frame/dialogs.h"
 #include "ui/kit/amounts/bubbles.h"
@@ -62,6 +64,10 @@ struct Dungeons : ScreenTest {
   }
   void Open(MenuType page) { UIOutGame::Instance()->SetMenu(page), world.PlayFor(0.5); }
   static RankDataManager& Ranks() { return *RankDataManager::Instance(); }
+  static const GameConfigManager& Config() { return *GameConfigManager::Instance(); }
+  // How many tickets and adverts the player has for each dungeon at the beginning of a day.
+  static int GetDailyTickets() { return Config().DungeonTicketRefillMaxCount; }
+  static int GetDailyAdverts() { return Config().DungeonAdsRefillMaxCount; }
   static int Amount(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type).ToInt(); }
   static void Give(CurrencyType type, int amount) { Player::UserResourceData.AddCurrency(type, amount); }
   static void UseUp(CurrencyType type) { Player::UserResourceData.RemoveCurrency(type, 1000); }
@@ -77,11 +83,13 @@ struct Dungeons : ScreenTest {
 TEST_F(Dungeons, OpenDungeonsAreFirstAndOpenTheirHighestLevel) {
   Player::SetDungeonLv(Dungeon_Gold, 21);  // all levels are cleared, but only chapters 1 and 2
   Player::SetDungeonLv(Dungeon_Ingredient, 3);
+  for (TableDungeonData& row : Table_Dungeon::Instance()->DungeonData_Gold)
+    row.UnlockChapterNo = row.Level <= 8 ? 2 : 3, row.UnlockStageNo = 2;
   Open(MenuType::Dungeon);
   const auto getArea = [&](std::string_view widget) { return Box::Find(*world.Root().Find(widget))->CanvasArea(); };
   EXPECT_FALSE(getArea("Vault/go_Button").Overlaps(getArea("Vault/Price")))
       << "there are too many dungeons for this page: see the comment at the top of UIOutGame_MenuPage_Dungeon.json";
-  EXPECT_EQ(Text("Vault/txt_Step"), "Level 8");
+  EXPECT_EQ(Text("Vault/txt_Step"), FormatText(Translate("Desc_DungeonLevel"), 8));
   EXPECT_TRUE(IsShown("Vault/go_Noti"));
   const Object& rift = *world.Root().Find("Rift/go_Button");
   EXPECT_EQ(rift.Get<Image>()->picture, "ui/button");  // the player has tickets, but no stone
@@ -93,16 +101,16 @@ TEST_F(Dungeons, OpenDungeonsAreFirstAndOpenTheirHighestLevel) {
     Tap(price);
     return UIPopup_CurrencyBubbleDesc::Instance()->Owner().Find<Label>("txt_Title")->text;
   };
-  EXPECT_EQ(getBubbleTitle("Vault/Price"), "Vault ticket");
+  EXPECT_EQ(getBubbleTitle("Vault/Price"), Translate("CurrencyName_DungeonTicket_Gold"));
   UseUp(DungeonTicket_InfinityTower);
-  EXPECT_EQ(getBubbleTitle("Tower/Price"), "Energy");  // energy pays if there is no ticket
+  EXPECT_EQ(getBubbleTitle("Tower/Price"), Translate("CurrencyName_Energy"));  // energy pays if there is no ticket
   UIPopup_CurrencyBubbleDesc::CloseIfOpen();
   Tap("Vault/go_Button");
   const UIPopup_Dungeon& popup = *UIPopup_Dungeon::Instance();
   EXPECT_EQ(popup.Level, 8);
-  EXPECT_EQ(Text("Level/txt_Level"), "Level 8");
+  EXPECT_EQ(Text("Level/txt_Level"), FormatText(Translate("Desc_DungeonLevel"), 8));
   Tap("go_Next");
-  EXPECT_EQ(Text("txt_LevelCondition"), "Clear 3-2 first");
+  EXPECT_EQ(Text("txt_LevelCondition"), FormatText(Translate("Desc_Dungeon_Lock"), 3, 2));
   EXPECT_FALSE(IsShown("go_EnableEnter"));
   UIPopup_Dungeon::Open(Dungeon_Ingredient, 99);
   EXPECT_FALSE(IsShown("go_Next"));
@@ -123,7 +131,7 @@ TEST_F(Dungeons, EachBattleCostsOneTicket) {
   EXPECT_EQ(battles[0].stageNo, 3);
   EXPECT_EQ(battles[0].stone, HeroStone_Fire);
   FinishBattle();
-  EXPECT_EQ(Amount(DungeonTicket_Stone), 2);
+  EXPECT_EQ(Amount(DungeonTicket_Stone), GetDailyTickets() - 1);
 
   UseUp(DungeonTicket_Stone);
   Tap("go_EnableEnter");                // an advert starts
@@ -131,9 +139,10 @@ TEST_F(Dungeons, EachBattleCostsOneTicket) {
   world.PlayFor(2);
   FinishBattle();
   EXPECT_EQ(battles.size(), 1u);
-  EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Stone), 2);
-  for (int i = 0; i < 4; ++i) Input::Get().Tap(world, "go_EnableEnter"), world.PlayFor(2), FinishBattle();
-  EXPECT_EQ(battles.size(), 3u);
+  EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Stone), GetDailyAdverts());
+  for (int i = 0; i < GetDailyAdverts() + 2; ++i)
+    Input::Get().Tap(world, "go_EnableEnter"), world.PlayFor(2), FinishBattle();
+  EXPECT_EQ(battles.size(), 1 + GetDailyAdverts());
   EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Stone), 0);
   EXPECT_TRUE(IsPopupOpen("UIPopup_PackageRecommend"));  // no tickets or adverts are left today, so an offer opens
 }
@@ -150,14 +159,14 @@ TEST_F(Dungeons, SweepGivesTheRewardsOfItsLevel) {
   for (const auto& [type, amount] : rewards) previousAmounts.push_back(Amount(type));
   Tap("go_EnableSweep");
   for (size_t i = 0; const auto& [type, amount] : rewards) EXPECT_EQ(Amount(type), previousAmounts[i++] + amount);
-  EXPECT_EQ(Amount(DungeonTicket_Ingredient), 2);
+  EXPECT_EQ(Amount(DungeonTicket_Ingredient), GetDailyTickets() - 1);
   EXPECT_TRUE(IsShown("go_IngredientDouble"));
   UIPopup_RewardReceived::CloseIfOpen();
   UseUp(DungeonTicket_Ingredient);
-  EXPECT_EQ(Text("go_EnableSweep/txt_Currency"), "2/2");
+  EXPECT_EQ(Text("go_EnableSweep/txt_Currency"), FormatText("{0}/{0}", GetDailyAdverts()));
   world.PlayFor(0.5);  // the reward popup was in front, so the button has a tap delay again
   Tap("go_EnableSweep"), world.PlayFor(2);
-  EXPECT_EQ(Text("go_EnableSweep/txt_Currency"), "1/2");
+  EXPECT_EQ(Text("go_EnableSweep/txt_Currency"), FormatText("{0}/{1}", GetDailyAdverts() - 1, GetDailyAdverts()));
   EXPECT_THAT(battles, IsEmpty());
 }
 
@@ -170,8 +179,8 @@ TEST_F(Dungeons, DoubleTapChangesTheStoneOnce) {
   Input::Get().Tap(world, "Change");
   world.PlayFor(0.5);
   EXPECT_EQ(Player::UserResourceData.CurrentStoneType, HeroStone_Normal);
-  EXPECT_EQ(gems - Amount(Gem), GameConfigManager::Instance()->HeroStoneInfo.currenyValue);
-  EXPECT_NEAR(Player::HeroStoneChangeTime() - TimeManager::GetCurrentTime(true), TimeManager::Hour, 2);
+  EXPECT_EQ(gems - Amount(Gem), Config().HeroStoneInfo.currenyValue);
+  EXPECT_NEAR(Player::HeroStoneChangeTime() - TimeManager::GetCurrentTime(true), Config().StoneChangeTime, 2);
   Tap("m_noties");  // the stone of the last element
   EXPECT_TRUE(Player::UserOptionData.GetAttributeNoti(AttributeType::Grass));
   Tap("m_noties");
@@ -203,7 +212,7 @@ TEST_F(Dungeons, TowerIsPaidAfterTheTeamHasEntered) {
   ASSERT_EQ(battles.size(), 1u);
   EXPECT_EQ(battles[0].stageNo, 4);
   FinishBattle();
-  EXPECT_EQ(energy - Amount(Energy), 8);
+  EXPECT_EQ(energy - Amount(Energy), Config().DungeonInfinityTowerEnergy);
 
   UIPopup_InfinityTower::CloseIfOpen();
   UIPopup_InfinityTower::Open();
@@ -224,7 +233,7 @@ TEST_F(Dungeons, LockedFloorShowsTheRequiredStage) {
   Give(DungeonTicket_InfinityTower, 1);
   for (const char* button : {"m_go_Enter_Ticket", "m_go_Enter_Currency"}) {
     Tap(button);
-    EXPECT_EQ(Text("UIPopup_GeneralNotify/text_Notify"), "Clear 5-10 first") << button;
+    EXPECT_EQ(Text("UIPopup_GeneralNotify/text_Notify"), FormatText(Translate("Desc_Dungeon_Lock"), 5, 10)) << button;
     EXPECT_FALSE(UIPopup_InfinityTower::Instance()->IsEntryAnimationPlaying());
     UIPopup_GeneralNotify::CloseIfOpen();
   }
@@ -290,7 +299,7 @@ TEST_F(Dungeons, RiftBattleUsesUpAStone) {
   EXPECT_FALSE(IsPopupOpen("UIPopup_GeneralNotify"));  // the toast about the missing selection is closed
   FinishBattle();
   EXPECT_EQ(rift.GetRiftStoneCount(3), 0);
-  EXPECT_EQ(Amount(DungeonTicket_Rift), 2);
+  EXPECT_EQ(Amount(DungeonTicket_Rift), GetDailyTickets() - 1);
 
   rift.AddUnsentPoint(500);
   UpdateRiftWeek();
@@ -303,7 +312,7 @@ TEST_F(Dungeons, RiftBattleUsesUpAStone) {
   world.PlayFor(3);
   EXPECT_EQ(battles.size(), 1u);
   EXPECT_EQ(rift.GetRiftStoneCount(2), 1);
-  EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Rift), 2);
+  EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Rift), GetDailyAdverts());
   EXPECT_FALSE(UIPopup_SpicyRift::GetActive());
 }
 
@@ -313,7 +322,7 @@ TEST_F(Dungeons, ResultOfARiftWeekIsClaimedBeforeTheNextWeek) {
   Player::UserRiftData.SetRiftLevel(7);
   Open(MenuType::Dungeon);
   UIOutGame_MenuPage_Dungeon::Instance()->Owner().Find<Scroll>("scrollRect")->SetPosition({0, 0});  // to the last panel
-  EXPECT_EQ(Text("txt_MyRank"), "Rank 401");
+  EXPECT_EQ(Text("txt_MyRank"), FormatText(Translate("Desc_Rank"), 401));
   const auto getVisibleParts = [&] {
     std::string parts;
     for (const char* part : {"Rift/go_Button", "go_Reward", "txt_StateTime", "go_Loading", "go_LoadingRetry"})
@@ -342,7 +351,8 @@ TEST_F(Dungeons, ResultOfARiftWeekIsClaimedBeforeTheNextWeek) {
   EXPECT_FALSE(endedWeek.IsOpen());
   UIPopup_SpicyRift::Open();
   EXPECT_FALSE(UIPopup_SpicyRift::GetActive());
-  const int crystals = Amount(Crystal);
+  const int crystals = Amount(Crystal),
+            reward = Table_Dungeon::Instance()->GetRiftRankReward(401)->RewardDictionary.Find(Crystal)->ToInt();
 
   // While the server doesn't respond, the panel shows that it is loading, also after a change of the page.
   std::vector<RankDataManager::ResponseCallback> pendingCallbacks;
@@ -364,11 +374,11 @@ TEST_F(Dungeons, ResultOfARiftWeekIsClaimedBeforeTheNextWeek) {
   Tap("go_Reward");
   ASSERT_TRUE(UIPopup_RiftWorldRankResult::GetActive());
   EXPECT_EQ(Text("m_txt_RiftLevel"), "7");
-  EXPECT_EQ(Amount(Crystal) - crystals, 250);
+  EXPECT_EQ(Amount(Crystal) - crystals, reward);
   world.PlayFor(3);
   Tap("m_tween_Button");
   EXPECT_TRUE(UIPopup_SpicyRift::GetActive());
-  EXPECT_EQ(Amount(Crystal) - crystals, 250);
+  EXPECT_EQ(Amount(Crystal) - crystals, reward);
 
   // If the player has left the page, the rewards are sent by mail, including a new frame.
   Player::UserRiftData.AddUnsentPoint(LocalLeaderboards::GetRiftPointsForRank(50));
@@ -384,7 +394,7 @@ TEST_F(Dungeons, ResultOfARiftWeekIsClaimedBeforeTheNextWeek) {
   const std::vector<MailRewardItemInfo>& rewards = Player::UserMailData.LocalRewardInfoList.back().RewardList;
   EXPECT_EQ(rewards[0].RewardNo, int(ProfileFrame));
   EXPECT_EQ(rewards[1].RewardNo, int(Crystal));
-  EXPECT_EQ(Amount(Crystal) - crystals, 250);
+  EXPECT_EQ(Amount(Crystal) - crystals, reward);
   EXPECT_TRUE(Ranks().currentState.IsOpen());
 }
 

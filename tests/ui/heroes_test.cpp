@@ -16,6 +16,7 @@
 #include "playerdata/rules/hero_upgrade.h"
 #include "players/player.h"
 #include "tables/character.h"
+#include "tables/relic.h"
 #include "tables/skill.h"
 #include "tables/talent.h"
 #include "tests/ui/screen.h"
@@ -85,7 +86,8 @@ TEST_F(HeroScreenTest, ATabSelectsItsDeck) {
 }
 
 TEST_F(HeroScreenTest, RelicSlotsUnlockWithThePlayersLevel) {
-  Manager::SetLevel(16);
+  const int lastUnlockLevel = Table_Relic::Instance()->GetUnlockRelicSlotLevel(5);
+  Manager::SetLevel(lastUnlockLevel - 1);
   Manager::UserRelicData.AddNewRelic(210001, Tier::Normal, true, 1, 0);
   const int key = Manager::UserRelicData.UserRelicInfoDictionary.Keys().back();
   Manager::UserRelicData.SwapDeck(1, 1, key);
@@ -98,8 +100,9 @@ TEST_F(HeroScreenTest, RelicSlotsUnlockWithThePlayersLevel) {
     return text;
   };
   EXPECT_EQ(getSlotStates(), "R---L");
-  EXPECT_EQ(world.Root().Find("Page/Team/Relics")->Children()[4]->Find<Label>("txt_UnlockLevels")->text, "Lv22");
-  Manager::SetLevel(24);
+  EXPECT_EQ(world.Root().Find("Page/Team/Relics")->Children()[4]->Find<Label>("txt_UnlockLevels")->text,
+            "Lv" + std::to_string(lastUnlockLevel));
+  Manager::SetLevel(lastUnlockLevel);
   world.PlayFor(0.05);
   EXPECT_EQ(getSlotStates(), "R----");
 

@@ -14,6 +14,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/game_callbacks.h"
+#include "tables/language.h"
 #include "tables/relic.h"
 #include "tables/table_data_manager.h"
 #include "ui/frame/components.h"
@@ -559,11 +560,11 @@ TEST_F(UserInterface, ViewScrollsToTheItem) {
 
 TEST_F(UserInterface, TextsFollowTheLanguage) {
   const std::string& text = Page(R"({"Label": {"translationKey": "Button_Yes"}})").Get<Label>()->text;
-  EXPECT_EQ(text, "Yes");
+  EXPECT_EQ(text, Table_Language::Instance()->GetLanguage("Button_Yes", LanguageType::ENG));
   LocalizeManager& languages = world.Root().Add<LocalizeManager>();
   ConnectLabelsToLanguage();
   languages.ChangeLanguage(LanguageType::KOR);
-  EXPECT_EQ(text, "네");
+  EXPECT_EQ(text, Table_Language::Instance()->GetLanguage("Button_Yes", LanguageType::KOR));
 }
 
 namespace {

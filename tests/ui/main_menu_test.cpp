@@ -7,12 +7,15 @@
 #include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
+#include "foundation/values/text_format.h"
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/game_callbacks.h"
+#include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
+#include "tables/language.h"
 #include "tables/progress.h"
 #include "tables/restaurant.h"
 #include "tests/ui/screen.h"
@@ -28,6 +31,10 @@ struct MainMenu : ScreenTest {
   MainMenu() { StartGame(); }
   UIOutGame_MenuPage_Main& Page() { return *UIOutGame_MenuPage_Main::Instance(); }
   UserResourceData& Resources() { return UserDataManager::UserResourceData; }
+  static void OpenRift() {
+    const TableDungeonData& rift = *Table_Dungeon::Instance()->GetTableDungeonData(StageType::Dungeon_Rift, 1);
+    UserDataManager::AddClearStage(rift.UnlockChapterNo, rift.UnlockStageNo);
+  }
 };
 
 TEST_F(MainMenu, CountersShowThePlayersCurrencies) {
@@ -67,7 +74,7 @@ TEST_F(MainMenu, BubbleListsTheIngredientsOfAChapter) {
   world.PlayFor(0.5);
   const Rect previousArea = arrow();
   Tap("go_NextButton");
-  EXPECT_EQ(Text("txt_Page"), "Branch 2");
+  EXPECT_EQ(Text("txt_Page"), FormatText(Translate("Desc_Branch"), 2));
   EXPECT_EQ(arrow(), previousArea);
 }
 
@@ -129,11 +136,10 @@ TEST_F(MainMenu, ButtonsCanBeHidden) {
 }
 
 TEST_F(MainMenu, ButtonTextsFollowTheLanguage) {
-  LocalizeManager& languages = *LocalizeManager::Instance();
-  languages.ChangeLanguage(LanguageType::KOR);
-  EXPECT_EQ(Text("txt_Stage"), "전투 1-1");
-  languages.ChangeLanguage(LanguageType::ENG);
-  EXPECT_EQ(Text("txt_Stage"), "Battle 1-1");
+  for (const LanguageType language : {LanguageType::KOR, LanguageType::ENG}) {
+    LocalizeManager::Instance()->ChangeLanguage(language);
+    EXPECT_EQ(Text("txt_Stage"), FormatText(Table_Language::Instance()->GetLanguage("Label_Battle", language), 1, 1));
+  }
 }
 
 TEST_F(MainMenu, BadgesFollowThePlayersProgress) {
@@ -160,7 +166,7 @@ TEST_F(MainMenu, BubbleOfThePassIsHiddenByATap) {
 
 TEST_F(MainMenu, RiftNotificationCoversNoOtherText) {
   UserDataManager::AddClearStage(1, 10);
-  UserDataManager::AddClearStage(2, 5);
+  OpenRift();
   UserDataManager::SetLevel(GameConfigManager::Instance()->LevelUpPass_OpenLevel);
   RankDataManager& ranks = *RankDataManager::Instance();
   ranks.currentState = {
@@ -187,7 +193,7 @@ TEST_F(MainMenu, RiftNotificationCoversNoOtherText) {
 
 TEST_F(MainMenu, RiftNotificationStaysUntilItsWeekEnds) {
   UserDataManager::AddClearStage(1, 10);
-  UserDataManager::AddClearStage(2, 5);
+  OpenRift();
   RankDataManager& ranks = *RankDataManager::Instance();
   ranks.currentState = {
       .weekNo = 1, .weekState = RiftWeekState::Running, .endTime = TimeManager::GetCurrentTime(true) + 1000};
@@ -201,7 +207,8 @@ TEST_F(MainMenu, RiftNotificationStaysUntilItsWeekEnds) {
 
   ranks.riftNotification.Emit(RiftNotification::TimeLeft);
   LocalizeManager::Instance()->ChangeLanguage(LanguageType::KOR);
-  EXPECT_EQ(Text("txt_NotificationAlarm"), "오늘이 마지막!");
+  EXPECT_EQ(Text("txt_NotificationAlarm"),
+            Table_Language::Instance()->GetLanguage("Desc_Rift_Noti_TimeLeft", LanguageType::KOR));
   LocalizeManager::Instance()->ChangeLanguage(LanguageType::ENG);
   ranks.currentState.endTime += TimeManager::Week;
   ranks.riftStateUpdateNotification.Emit();

@@ -6,6 +6,7 @@
 #include "playerdata/game.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_manager.h"
+#include "tables/language.h"
 #include "tables/relic.h"
 #include "tables/table_data_manager.h"
 #include "ui/frame/popup_manager.h"
@@ -165,6 +166,9 @@ TEST_F(RelicPopupTest, ADeckContainsOneRelicOfEachKind) {
 }
 
 TEST_F(RelicPopupTest, AnUpgradeGivesThePreviewedLevel) {
+  constexpr float neededExp[] = {10, 22, 38, 58, 82, 113, 151, 198, 258, 333};  // for each level of a normal relic
+  for (TableRelicUpgradeData& row : Table_Relic::Instance()->RelicUpgrade)
+    if (row.Lv <= int(std::size(neededExp))) row.Exp = neededExp[row.Lv - 1];
   const int relic = AddRelic(Whetstone, Normal);
   for (int i = 0; i < 499; ++i) AddRelic(SnowGlobe, i < 3 ? Epic : Normal);
   using Popup = UIPopup_RelicInfo_Upgrade;
@@ -236,8 +240,8 @@ TEST_F(RelicPopupTest, TheGuideOfNormalRelicsMentionsNoLowerTier) {
     UIPopup_RelicInfo_Evolve::Open(AddRelic(SnowGlobe, tier));
     return Text<UIPopup_RelicInfo_Evolve>("go_EvolveGuideText");
   };
-  EXPECT_THAT(getGuideText(Rare), testing::HasSubstr("tier below"));
-  EXPECT_THAT(getGuideText(Normal), testing::Not(testing::HasSubstr("tier below")));
+  EXPECT_EQ(getGuideText(Rare), Translate("Desc_RelicEvolve"));
+  EXPECT_EQ(getGuideText(Normal), Translate("Desc_RelicEvolve_Normal"));
 }
 
 TEST_F(RelicPopupTest, ABoxShowsItsRelicsThenOpensTheRewardPopup) {

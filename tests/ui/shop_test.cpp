@@ -19,6 +19,8 @@
 #include "playerdata/saving/player_signals.h"
 #include "players/player.h"
 #include "tables/character.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
 #include "tables/shop.h"
 #include "ui/screens/rewards/reward_received.h"
 #include "ui/screens/shop/audition_popup.h"
@@ -28,7 +30,6 @@
 #include "ui/screens/shop/small_shops.h"
 
 using testing::ElementsAre;
-using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
 using enum CurrencyType;
@@ -83,15 +84,18 @@ struct ShopPageTest : testing::Test {
 TEST_F(ShopPageTest, OffersShowWhetherTheyCanBeBought) {
   const std::string packageID = "zimo_aos_shop_package_recruit_01";
   auto& package = Find<UIItem_Shop_Package>(packageID);
-  SetAmount(Gem, 2 * Table_Shop::Instance()->GetTableShopPackageData(packageID)->Price.ToInt());
-  Buy(package);
-  EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
-  EXPECT_EQ(package.Owner().Find<Label>("txt_Count")->text, "1/2 left");
-  UIPopup_RewardReceived::CloseIfOpen();
-  world.PlayFor(0.1);
-  Buy(package);
+  const TableShopPackageData& row = *Table_Shop::Instance()->GetTableShopPackageData(packageID);
+  SetAmount(Gem, row.BuyCount * row.Price.ToInt());
+  for (int count = row.BuyCount; count > 0; --count) {
+    EXPECT_EQ(GetVisibleFace(package), "go_Price");
+    EXPECT_EQ(package.Owner().Find<Label>("txt_Count")->text,
+              FormatText(Translate("Desc_PackageCount_Normal"), count, row.BuyCount));
+    Buy(package);
+    EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
+    UIPopup_RewardReceived::CloseIfOpen();
+    world.PlayFor(0.1);
+  }
   EXPECT_EQ(GetVisibleFace(package), "go_Wait");
-  UIPopup_RewardReceived::CloseIfOpen();
 
   // An offer for an advert has the same state on the shop page and in a small shop.
   OpenTab(ShopPage::Asset);
@@ -136,9 +140,10 @@ TEST_F(ShopPageTest, OffersAppearWhenThePlayerMeetsTheirConditions) {
 
   // A package may need a level of the player.
   auto& stonePackage = Find<UIItem_Shop_Package>("zimo_aos_shop_package_stone_02");
-  for (const int level : {9, 10}) {
+  const int neededLevel = std::stoi(Table_Shop::Instance()->GetTableShopPackageData(stonePackage.shopID)->Condition);
+  for (const int level : {neededLevel - 1, neededLevel}) {
     UserDataManager::SetLevel(level);
-    EXPECT_EQ(stonePackage.Owner().IsShown(), level == 10);
+    EXPECT_EQ(stonePackage.Owner().IsShown(), level == neededLevel);
   }
   // The package with pieces of legends appears when the player gets the first piece.
   auto& legendPackage = Find<UIItem_Shop_Package>("zimo_aos_shop_package_legendpiece_01");
@@ -146,7 +151,9 @@ TEST_F(ShopPageTest, OffersAppearWhenThePlayerMeetsTheirConditions) {
   EXPECT_FALSE(legendPackage.Owner().IsShown());
   SetAmount(HeroPiece_Legend, 1);
   EXPECT_TRUE(legendPackage.Owner().IsShown());
-  EXPECT_EQ(legendPackage.Owner().Find<Label>("MainItem/txt_Currency")->text, "10");
+  const Rewards& rewards = Table_Shop::Instance()->GetTableShopPackageData(legendPackage.shopID)->RewardDictionary;
+  EXPECT_EQ(legendPackage.Owner().Find<Label>("MainItem/txt_Currency")->text,
+            rewards.Find(HeroPiece_Legend)->ToString());
   // Only the other reward is in the list. The main reward isn't repeated there.
   EXPECT_EQ(legendPackage.Owner().GetAllInTree<UIItem_Shop_Reward>().size(), 2u);
 
@@ -159,23 +166,28 @@ TEST_F(ShopPageTest, OffersAppearWhenThePlayerMeetsTheirConditions) {
   // A bell offers the largest draw that the player can pay, and says when a high tier is guaranteed.
   OpenTab(ShopPage::Hero);
   auto& silverBell = *world.Root().Find("Bells")->GetAllInTree<UIItem_Shop_Gotcha>()[0];
-  for (const auto& [tickets, title] : {std::pair(0, "Recruit x1"), {9, "Recruit x1"}, {10, "Recruit x10"}}) {
+  const auto expectDraw = [&](int heroCount) {
+    EXPECT_EQ(silverBell.Owner().Find<Label>("txt_Titles")->text,
+              FormatText(Translate("Button_RecruitCount"), heroCount));
+  };
+  for (const int tickets : {0, 9, 10}) {
     SetAmount(HeroTicket_Silver, tickets);
-    EXPECT_EQ(silverBell.Owner().Find<Label>("txt_Titles")->text, title);
+    expectDraw(tickets < 10 ? 1 : 10);
     EXPECT_EQ(silverBell.Owner().Find("go_Noti")->IsActive(), tickets > 0);
   }
   for (const int tickets : {0, 10}) {  // the number of tickets changes while another tab is open
     OpenTab(ShopPage::Package);
     SetAmount(HeroTicket_Silver, tickets);
     OpenTab(ShopPage::Hero);
-    EXPECT_EQ(silverBell.Owner().Find<Label>("txt_Titles")->text, tickets ? "Recruit x10" : "Recruit x1");
+    expectDraw(tickets ? 10 : 1);
     EXPECT_EQ(silverBell.Owner().Find("go_Noti")->IsActive(), tickets > 0);
   }
   UserShopData& shop = UserDataManager::UserShopData;
   silverBell.Owner().Find<Button>("go_Price")->Click();
-  const int remainingDraws = 10 - shop.GetGotchaCount(Hero_Silver);
-  EXPECT_THAT(silverBell.Owner().Find<Label>("txt_PitySystem")->text,
-              HasSubstr(std::to_string(remainingDraws) + " to go"));
+  const TablePitySystem& pity = *Table_Shop::Instance()->GetTablePitySystem(Hero_Silver);
+  EXPECT_EQ(silverBell.Owner().Find<Label>("txt_PitySystem")->text,
+            FormatText(Translate("Desc_PitySystem_Hero"), pity.PityCount - shop.GetGotchaCount(Hero_Silver),
+                       Table_Language::Instance()->GetTierLanguage(pity.PityTier)));
   UIPopup_HeroRecruitResult::CloseIfOpen();
   ClosePopup("UIPopup_PackageRecommend");  // offers that the recruitment may have opened
   world.PlayFor(0.1);
@@ -292,16 +304,19 @@ TEST_F(ShopPageTest, TheBackKeyFirstShowsAllCards) {
 
 TEST_F(ShopPageTest, ButtonsForNewOffersAreDisabledWhenUsedUp) {
   SetAmount(Crystal, 1000);
-  const std::vector<Button*> buttons = {world.Root().Find<Button>("ByAdvert"), world.Root().Find<Button>("ByMoney")};
-  for (Button* button : buttons)
-    for (const bool canBeUsed : {true, true, false}) {
-      EXPECT_EQ(button->IsEnabled(), canBeUsed);
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  const std::pair<Button*, int> buttons[] = {
+      {world.Root().Find<Button>("ByAdvert"), config.DailyShopResetCount_Ads},
+      {world.Root().Find<Button>("ByMoney"), config.DailyShopResetCount_Currency}};
+  for (const auto& [button, maxClicks] : buttons)
+    for (int clicks = 0; clicks <= maxClicks; ++clicks) {
+      EXPECT_EQ(button->IsEnabled(), clicks < maxClicks);
       button->Click();
       world.PlayFor(2);
     }
   skippedTime = TimeManager::Day;
   world.PlayFor(2);
-  for (const Button* button : buttons) EXPECT_TRUE(button->IsEnabled());
+  for (const auto& [button, maxClicks] : buttons) EXPECT_TRUE(button->IsEnabled());
 }
 
 TEST_F(ShopPageTest, NewHeroesHaveASign) {
@@ -426,11 +441,15 @@ TEST_F(ShopPageTest, AuditionsShowThePlayersProgressWithTheirHeroes) {
     return texts;
   };
   const int neededCards = Table_Character::Instance()->GetAwakeNeedCardCount(Tier::Normal, 2);
-  const std::string knightProgress = FormatText(" 2 stars, {0:F2}", 5.f / float(neededCards));
-  EXPECT_THAT(getShownProgress(), ElementsAre("Lv 24," + knightProgress, "Lv 60, 4 stars, 1.00"));
+  const auto makeText = [](int level, int stars, float progress) {
+    return FormatText("{0} {1}, {2} stars, {3:F2}", Translate("Label_Level"), level, stars, progress);
+  };
+  const float knightProgress = 5.f / float(neededCards);
+  EXPECT_THAT(getShownProgress(), ElementsAre(makeText(24, 2, knightProgress), makeText(60, 4, 1)));
   heroes.UpgradeLevelHeroCard(Knight);  // as on the hero's page, which a tap on him opens
   world.PlayFor(0.1);
-  EXPECT_THAT(getShownProgress(), ElementsAre("Lv 25," + knightProgress, "Lv 60, 4 stars, 1.00"));
+  const std::string knightText = makeText(25, 2, knightProgress);
+  EXPECT_THAT(getShownProgress(), ElementsAre(knightText, makeText(60, 4, 1)));
 
   // The progress of the drawn hero changes only after the animation, because it would reveal the result.
   SetAmount(HeroTicket_Crystal, 1);
@@ -438,12 +457,12 @@ TEST_F(ShopPageTest, AuditionsShowThePlayersProgressWithTheirHeroes) {
   popup.Find<Button>("go_ButtonRecruit")->Click();
   EXPECT_EQ(heroes.GetHeroCardCount(Knight), 6);
   world.PlayFor(1);
-  EXPECT_THAT(getShownProgress(), testing::Contains("Lv 25," + knightProgress));
+  EXPECT_THAT(getShownProgress(), testing::Contains(knightText));
   popup.Find<Button>("go_Skip")->Click();
   world.PlayFor(1);
   popup.Find<Button>("go_BlockTouch")->Click();
   world.PlayFor(0.1);
-  EXPECT_THAT(getShownProgress(), Not(testing::Contains("Lv 25," + knightProgress)));
+  EXPECT_THAT(getShownProgress(), Not(testing::Contains(knightText)));
 }
 
 TEST_F(ShopPageTest, CardsOfFullyAwakenedHeroesAreOfferedAsSoulStones) {
@@ -459,15 +478,20 @@ TEST_F(ShopPageTest, CardsOfFullyAwakenedHeroesAreOfferedAsSoulStones) {
         names.push_back(cell->Owner().Find<Label>("txt_Name")->text);
     return names;
   };
+  std::vector<std::string> soulStoneNames;
+  for (const CurrencyType soulStone :
+       {HeroSoulStone_Normal, HeroSoulStone_Rare, HeroSoulStone_Epic, HeroSoulStone_Legend})
+    soulStoneNames.push_back(Translate("CurrencyName_" + Name(soulStone)));
+  const auto isSoulStone = testing::AnyOfArray(soulStoneNames);
   OpenTab(ShopPage::Package);
   ASSERT_FALSE(getHeroOfferNames().empty());
-  EXPECT_THAT(getHeroOfferNames(), testing::Each(Not(testing::EndsWith("spirit"))));
+  EXPECT_THAT(getHeroOfferNames(), testing::Each(Not(isSoulStone)));
   for (const CharacterType hero : Table_Character::Instance()->GetCharacterTypeList()) {
     heroes.AddHero(hero, 1);
     heroes.HeroCardAwakeDictionary[hero] = 4;
   }
   PlayerDataChanged(PlayerTopic::Heroes).Emit();
-  EXPECT_THAT(getHeroOfferNames(), testing::Each(testing::EndsWith("spirit")));
+  EXPECT_THAT(getHeroOfferNames(), testing::Each(isSoulStone));
 }
 
 // Cards of legends are enlarged at first, and stay on the screen meanwhile. A tap ends that for all of them.
@@ -561,6 +585,6 @@ TEST_F(ShopPageTest, TheChancesOfEachRecruitAddUpTo100Percent) {
   UIPopup_HeroRecruit_GotchaTable::Open("", Hero_Gold);
   world.PlayFor(0.1);
   const auto& table = UIPopup_HeroRecruit_GotchaTable::Instance()->Owner();
-  EXPECT_EQ(table.Find<Label>("txt_Ratio")->text, "5.71%");
+  EXPECT_EQ(table.Find<Label>("txt_Ratio")->text, FormatText("{0:F2}%", GetDropsByTier(Hero_Gold)[0][0].ratio));
 }
 }  // namespace

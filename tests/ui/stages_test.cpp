@@ -9,15 +9,19 @@
 #include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
+#include "foundation/values/text_format.h"
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/claims.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
 #include "tables/monster.h"
 #include "tables/progress.h"
 #include "tables/stage.h"
+#include "tables/stage_number.h"
 #include "tests/ui/screen.h"
 #include "ui/frame/popup_manager.h"
 #include "ui/kit/rewards/goal_row.h"
@@ -97,7 +101,7 @@ TEST_F(Stages, StageInTheCenterIsStarted) {
   EXPECT_EQ(Session::Current().GameStep, GameStep::InGame);
   EXPECT_EQ(Session::Current().LastStageNo, 4);
   EXPECT_EQ(Player::SelectedStageNo(), 4);
-  EXPECT_EQ(energy - Amount(CurrencyType::Energy), 20);
+  EXPECT_EQ(energy - Amount(CurrencyType::Energy), GameConfigManager::Instance()->GameStartNeedEnergy);
 }
 
 TEST_F(Stages, CardShowsTheMonstersOfTheWaves) {
@@ -125,7 +129,7 @@ TEST_F(Stages, CardShowsTheMonstersOfTheWaves) {
     EXPECT_EQ(card.Owner().Find<FigureImage>("tr_BossParent")->art, bosses.rbegin()->second);
     ++stages;
   }
-  EXPECT_EQ(stages, 50);
+  EXPECT_EQ(stages, Table_InGameStage::Instance()->MaxChapter * Function::GetStageCount());
 }
 
 TEST_F(Stages, ChestsHaveBadgesUntilTheyAreClaimed) {
@@ -158,7 +162,7 @@ TEST_F(Stages, ChestsHaveBadgesUntilTheyAreClaimed) {
   EXPECT_TRUE(IsShown("go_Sweep"));
   const BigInteger energy = Amount(CurrencyType::Energy), gold = Amount(CurrencyType::Gold);
   Tap("go_Sweep");
-  EXPECT_EQ(energy - Amount(CurrencyType::Energy), 20);
+  EXPECT_EQ(energy - Amount(CurrencyType::Energy), GameConfigManager::Instance()->GameStartNeedEnergy);
   EXPECT_GT(Amount(CurrencyType::Gold), gold);
   EXPECT_TRUE(IsShown("go_IngredientDouble"));
   CloseRewardPopup();
@@ -217,6 +221,9 @@ TEST_F(Stages, NewChapterIsShownOnceAndCanBeEntered) {
 }
 
 TEST_F(Stages, ClaimableGoalsAreFirst) {
+  Table_Achievement& table = *Table_Achievement::Instance();
+  for (TableAchievementData& row : table.Common)
+    if (row.AchieveCategory == UserEventType::HeroRecruit && row.Step == 1) row.Goal = 5;
   QuestManager::SendUserEventAction(UserEventType::HeroRecruit, 7);
   AchievementData& goals = Player::UserAchievementData.AchievementDictionary[QuestType::Common][0];
   goals.AchievementStepDictionary[UserEventType::MonsterKill] = 99;  // a step that the table doesn't have any more
@@ -229,13 +236,15 @@ TEST_F(Stages, ClaimableGoalsAreFirst) {
     for (const char* label : {"txt_Title", "txt_Level", "txt_QuestCount"}) text += row.Owner().Find<Label>(label)->text;
     return text + (row.Owner().Find("go_Claim")->IsShown() ? "!" : "");
   };
-  EXPECT_EQ(getText(), "Recruit heroes(1/7)7/5!");
+  const std::string title = Translate("Title_Achievement_HeroRecruit");
+  const int steps = table.GetAchievementCount(QuestType::Common, 0, UserEventType::HeroRecruit);
+  EXPECT_EQ(getText(), FormatText("{0}(1/{1})7/5!", title, steps));
   EXPECT_TRUE(IsShown("GoalTab/go_Noties"));
   row.Owner().Find<Button>("go_Claim")->Click();
   world.PlayFor(0.5);
   CloseRewardPopup();
   world.PlayFor(2);
-  EXPECT_THAT(getText(), testing::StartsWith("Recruit heroes(2/7)2/"));
+  EXPECT_THAT(getText(), testing::StartsWith(FormatText("{0}(2/{1})2/", title, steps)));
   popup.Owner().Find("Goals")->Get<List>()->ScrollTo(99);
   world.PlayFor(0.3);
   for (const UIGoalRow* line : popup.Owner().Find("Goals")->GetAllInTree<UIGoalRow>())
@@ -246,13 +255,17 @@ TEST_F(Stages, ClaimableGoalsAreFirst) {
 // A newer table can raise the goal of a quest that is already completed.
 TEST_F(Stages, CompletedQuestCanBeClaimedAfterItsGoalWasRaised) {
   QuestManager::SendUserEventAction(UserEventType::SellDish, 1000);
-  for (TableDailyQuestData& quest : Table_Quest::Instance()->DailyQuest) quest.Goal *= 2;
+  std::string title;
+  for (TableDailyQuestData& quest : Table_Quest::Instance()->DailyQuest) {
+    quest.Goal *= 2;
+    if (quest.QuestType == UserEventType::SellDish)
+      title = FormatText(Translate("Title_DailyQuest_SellDish"), quest.GoalCount);
+  }
   UIPopup_QuestList& popup = *UIPopup_QuestList::Open();
   world.PlayFor(0.3);
   const int previousCount = int(Player::UserDailyQuestData.QuestClaimedList.size());
   for (const UIGoalRow* row : popup.Owner().Find("Quests")->GetAllInTree<UIGoalRow>())
-    if (row->Owner().Find<Label>("txt_Title")->text.starts_with("Sell dishes"))
-      row->Owner().Find<Button>("go_Claim")->Click();
+    if (row->Owner().Find<Label>("txt_Title")->text == title) row->Owner().Find<Button>("go_Claim")->Click();
   EXPECT_GT(int(Player::UserDailyQuestData.QuestClaimedList.size()), previousCount);
 }
 
@@ -292,16 +305,17 @@ TEST_F(Stages, AttendanceShowsTheRewardsOfAWeek) {
       if (item.Find(state)->IsShown()) return item.Find<Label>("txt_Day")->text + std::string(state + 2);
     return std::string();
   };
-  EXPECT_EQ(getDayState(0), "Day 1_Enabled");
-  EXPECT_EQ(getDayState(1), "Day 2_Disabled");
+  const auto getDayText = [](int day) { return FormatText(Translate("Title_Attendance_Day"), day); };
+  EXPECT_EQ(getDayState(0), getDayText(1) + "_Enabled");
+  EXPECT_EQ(getDayState(1), getDayText(2) + "_Disabled");
   EXPECT_EQ(popup.GetItem(1)->Owner().Find<Image>("img_Currency")->picture, "figure/Pirate#portrait");
   for (const int index : {1, 0}) popup.GetItem(index)->Owner().Get<Button>()->Click();
   world.PlayFor(0.5);
   EXPECT_EQ(attendance.ReceivedList.back(), 8);
   CloseRewardPopup();
-  EXPECT_EQ(getDayState(0), "Day 1_Passed");
+  EXPECT_EQ(getDayState(0), getDayText(1) + "_Passed");
   attendance.AddAttendanceDay();  // midnight
-  EXPECT_EQ(getDayState(1), "Day 2_Enabled");
+  EXPECT_EQ(getDayState(1), getDayText(2) + "_Enabled");
 }
 
 TEST_F(Stages, AttendanceRewardOfEachDayCanBeClaimed) {
