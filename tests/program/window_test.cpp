@@ -47,8 +47,9 @@ class ChildProcess {
   pid_t process_;
 };
 
-// Calls a function of the X11 library, which SDL has loaded.
-#define CALL(function) reinterpret_cast<decltype(&function)>(dlsym(RTLD_DEFAULT, #function))
+// Calls a function of the X11 libraries. SDL doesn't always load them. libXss.so.1 also loads the others.
+#define CALL(function) reinterpret_cast<decltype(&function)>(dlsym(x11Libraries, #function))
+void* const x11Libraries = dlopen("libXss.so.1", RTLD_LAZY);
 
 template <class Condition>
 bool BecomesTrue(Condition condition, std::chrono::seconds timeout) {
@@ -128,7 +129,8 @@ TEST(WindowTest, AcceptsTheFirstClickAndDoesntChangeTheDesktop) {
   // If the player clicks on the window while another one has the focus, the window gets the focus and the click at the
   // same time.
   CALL(XMapWindow)(display, window);
-  CALL(XWarpPointer)(display, 0, window, 0, 0, 0, 0, attributes.width * 28 / 100, attributes.height * 73 / 100);
+  const int quitButtonX = attributes.width * 28 / 100, quitButtonY = attributes.height * 73 / 100;
+  CALL(XWarpPointer)(display, 0, window, 0, 0, 0, 0, quitButtonX, quitButtonY);
   CALL(XSync)(display, False);
   std::this_thread::sleep_for(1s);
   CALL(XSetInputFocus)(display, window, RevertToParent, CurrentTime);
@@ -136,6 +138,8 @@ TEST(WindowTest, AcceptsTheFirstClickAndDoesntChangeTheDesktop) {
   click.xbutton.window = window;
   click.xbutton.root = root;
   click.xbutton.button = Button1;
+  click.xbutton.x = quitButtonX;
+  click.xbutton.y = quitButtonY;
   for (const int type : {ButtonPress, ButtonRelease}) {
     click.type = type;
     CALL(XSendEvent)(display, window, False, NoEventMask, &click);

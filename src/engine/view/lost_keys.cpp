@@ -2,11 +2,12 @@
 
 #include <SDL2/SDL.h>
 #include <SDL2/SDL_syswm.h>
-#include <dlfcn.h>
 
 #include <cstdlib>
 #include <cstring>
 #include <utility>
+
+#include "engine/view/loaded_function.h"
 
 #ifdef SDL_VIDEO_DRIVER_X11
 #include <X11/Xutil.h>
@@ -15,7 +16,7 @@
 namespace {
 // Converts a raw key event to a key of SDL. Returns 0 if a text field doesn't need the key.
 SDL_Keycode ConvertToTextFieldKey(XKeyEvent event) {
-  static const auto lookUpString = reinterpret_cast<decltype(&XLookupString)>(dlsym(RTLD_DEFAULT, "XLookupString"));
+  static const auto lookUpString = FindLoadedFunction<decltype(XLookupString)>("libX11.so.6", "XLookupString");
   char text[8] = {};
   KeySym symbol = 0;
   if (!lookUpString || event.state & (ControlMask | Mod1Mask)) return 0;
@@ -39,7 +40,11 @@ SDL_Keycode ConvertToTextFieldKey(XKeyEvent event) {
 void LostKeys::Start() {
   *this = {};
   const char* inputMethod = std::getenv("XMODIFIERS");
-  const bool losesKeyEvents = inputMethod && std::strstr(inputMethod, "@im=ibus");
+  SDL_version version;
+  SDL_GetVersion(&version);
+  // From this patch on, SDL2 is a layer above SDL3, which doesn't lose keys. So they would be entered twice.
+  constexpr int firstPatchWithSdl3 = 50;
+  const bool losesKeyEvents = inputMethod && std::strstr(inputMethod, "@im=ibus") && version.patch < firstPatchWithSdl3;
   if (losesKeyEvents) SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
 }
 

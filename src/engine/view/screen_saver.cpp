@@ -2,7 +2,8 @@
 
 #include <SDL2/SDL.h>
 #include <SDL2/SDL_syswm.h>
-#include <dlfcn.h>
+
+#include "engine/view/loaded_function.h"
 
 void SetScreenAlwaysOn(SDL_Window* window, bool isOn) {
   if (isOn) return SDL_DisableScreenSaver();
@@ -12,8 +13,7 @@ void SetScreenAlwaysOn(SDL_Window* window, bool isOn) {
   SDL_SysWMinfo windowInfo{};
   SDL_VERSION(&windowInfo.version);
   if (!SDL_GetWindowWMInfo(window, &windowInfo) || windowInfo.subsystem != SDL_SYSWM_X11) return;
-  using SuspendFunction = void (*)(Display*, Bool);
-  if (const auto suspend = reinterpret_cast<SuspendFunction>(dlsym(RTLD_DEFAULT, "XScreenSaverSuspend")))
+  if (const auto suspend = FindLoadedFunction<void(Display*, Bool)>("libXss.so.1", "XScreenSaverSuspend"))
     suspend(windowInfo.info.x11.display, False);
 #endif
 }

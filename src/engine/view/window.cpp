@@ -2,7 +2,6 @@
 
 #include <SDL2/SDL.h>
 #include <SDL2/SDL_image.h>
-#include <dlfcn.h>
 
 #include <algorithm>
 #include <array>
@@ -17,6 +16,7 @@
 #include "engine/base/log.h"
 #include "engine/draw/painter_gpu.h"
 #include "engine/files/folders.h"
+#include "engine/view/loaded_function.h"
 #include "engine/view/screen_saver.h"
 #include "engine/view/visual.h"
 #include "engine/view/widgets/input.h"
@@ -119,8 +119,8 @@ void InstallTerminationHandlers() {
 
   // If the X server ends before the game, Xlib calls this handler and ends the program. So the handler saves the game.
   using Handler = int (*)(void* display);
-  if (void* setErrorHandler = dlsym(RTLD_DEFAULT, "XSetIOErrorHandler"))
-    reinterpret_cast<Handler (*)(Handler)>(setErrorHandler)([](void*) {
+  if (const auto setErrorHandler = FindLoadedFunction<Handler(Handler)>("libX11.so.6", "XSetIOErrorHandler"))
+    setErrorHandler([](void*) {
       if (World::Exists() && !World::Current().hasQuit) World::Current().Quit();
       return 0;
     });
