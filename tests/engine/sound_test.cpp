@@ -1,5 +1,6 @@
 #include "engine/sound/sound.h"
 
+#include <SDL.h>
 #include <gmock/gmock.h>
 
 #include <algorithm>
@@ -213,9 +214,13 @@ TEST(Sound, StartsWhenADeviceIsConnected) {
   setenv("SDL_AUDIODRIVER", "disk", true);
   setenv("SDL_DISKAUDIOFILE", device.c_str(), true);
   setenv("SDL_DISKAUDIODELAY", "1", true);
+  SDL_InitSubSystem(SDL_INIT_EVENTS);
   StartSoundSystem(0.001);
   const auto waitUntil = [](auto condition) {
-    for (int i = 0; i < 4000 && !condition(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    for (int i = 0; i < 4000 && !condition(); ++i) {
+      SDL_PumpEvents();  // like the game's window: SDL can report a lost device with an event
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
     return condition();
   };
   EXPECT_TRUE(waitUntil([&] { return warningCount == 1; }));
@@ -227,6 +232,7 @@ TEST(Sound, StartsWhenADeviceIsConnected) {
   EXPECT_TRUE(waitUntil(hasSound));
   EXPECT_TRUE(playing.IsPlaying());
   StopSoundSystem();
+  SDL_QuitSubSystem(SDL_INIT_EVENTS);
   for (const char* name : {"SDL_AUDIODRIVER", "SDL_DISKAUDIOFILE", "SDL_DISKAUDIODELAY"}) unsetenv(name);
 }
 

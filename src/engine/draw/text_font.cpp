@@ -46,7 +46,7 @@ std::string FindFontPath(std::initializer_list<std::string_view> fileNamesByPref
 class Fonts {
  public:
   static Fonts& Get() {
-    static Fonts fonts;
+    static Fonts& fonts = *new Fonts;  // never destroyed, or else open fonts would count as memory leaks
     return fonts;
   }
 

@@ -173,14 +173,17 @@ class SoundSystem {
     SilenceAudioLibraryErrors();
     for (const auto& [name, entry] : Catalogue::Get().Entries())
       if (entry.IsMusic()) requests_.push_back({&entry, {}});
+    SDL_AddEventWatch(&OnEvent, this);
     deviceThread_ = std::jthread([this](std::stop_token stop) { KeepDeviceOpen(stop); });
     synthThread_ = std::jthread([this](std::stop_token stop) { PrepareMusic(stop); });
   }
+  ~SoundSystem() { SDL_DelEventWatch(&OnEvent, this); }
   bool HasNoDevice() const { return state_ == State::Silent; }
   bool IsPaused() const { return isPaused_; }
   void Pause(bool paused) {
     std::scoped_lock lock(mutex_);
     isPaused_ = paused;
+    lastMixTime_ = Clock::now();
     if (device_) SDL_PauseAudioDevice(device_, paused);
   }
 
@@ -203,18 +206,36 @@ class SoundSystem {
  private:
   enum class State : uint8_t { Unknown, Silent, Open };  // Unknown: hasn't tried to open a device yet
 
+  using Clock = std::chrono::steady_clock;
+
+  // Called for each event of SDL, on any thread. Its id can be that of another device, so it isn't compared.
+  static int SDLCALL OnEvent(void* self, SDL_Event* event) {
+    const bool isOutputRemoved = event->type == SDL_AUDIODEVICEREMOVED && !event->adevice.iscapture;
+    if (isOutputRemoved) static_cast<SoundSystem*>(self)->isDeviceRemoved_ = true;
+    return 0;
+  }
+
+  // Whether the device is open and still plays. If the system's sound server has ended, some versions of SDL report the
+  // device as playing. Then SDL only sends an event, or the device only stops requesting samples.
+  bool IsDeviceWorking() const {
+    constexpr std::chrono::seconds maxTimeBetweenMixes{3};
+    const bool isStuck = !isPaused_ && Clock::now() - lastMixTime_.load() > maxTimeBetweenMixes;
+    return device_ && !isStuck && !isDeviceRemoved_ && SDL_GetAudioDeviceStatus(device_) != SDL_AUDIO_STOPPED;
+  }
+
   // Opens the sound device. Tries again whenever there is no working device. Runs on deviceThread_.
   void KeepDeviceOpen(std::stop_token stop) {
     std::unique_lock lock(mutex_);
     do {
-      const bool isDeviceWorking = device_ && SDL_GetAudioDeviceStatus(device_) != SDL_AUDIO_STOPPED;
-      if (isDeviceWorking) continue;
+      if (IsDeviceWorking()) continue;
       const SDL_AudioDeviceID lostDevice = std::exchange(device_, 0);
       lock.unlock();
       if (lostDevice) SDL_CloseAudioDevice(lostDevice);
+      isDeviceRemoved_ = false;
       const SDL_AudioDeviceID newDevice = OpenDevice();
       lock.lock();
       device_ = newDevice;
+      lastMixTime_ = Clock::now();
       if (device_) {
         // Stops sound effects that were started while there was no device, because the player would hear them too late.
         if (state_ != State::Unknown) Mixer().StopUnloopedSounds();
@@ -229,6 +250,7 @@ class SoundSystem {
     lock.unlock();
     if (device_) SDL_CloseAudioDevice(device_);
     SDL_AudioQuit();
+    SDL_TLSCleanup();  // frees this thread's error message
   }
 
   // Opens the sound device, or returns 0. Initialises SDL again, because the system's sound server may have been
@@ -240,9 +262,10 @@ class SoundSystem {
     requested.format = AUDIO_F32SYS;
     requested.channels = 2;
     requested.samples = 1024;
-    requested.callback = [](void* self, Uint8* out, int bytes) {
-      Mixer().Mix(reinterpret_cast<float*>(out), bytes / int(2 * sizeof(float)),
-                  static_cast<SoundSystem*>(self)->rate_);
+    requested.callback = [](void* userdata, Uint8* out, int bytes) {
+      auto& self = *static_cast<SoundSystem*>(userdata);
+      self.lastMixTime_ = Clock::now();
+      Mixer().Mix(reinterpret_cast<float*>(out), bytes / int(2 * sizeof(float)), self.rate_);
     };
     requested.userdata = this;
     const SDL_AudioDeviceID device =
@@ -293,6 +316,8 @@ class SoundSystem {
   std::string driver_;  // the first driver that worked; no other driver is used after that
   std::atomic<int> rate_ = 48000;
   std::atomic<State> state_ = State::Unknown;
+  std::atomic<bool> isDeviceRemoved_ = false;        // whether SDL has reported the loss of a device
+  std::atomic<Clock::time_point> lastMixTime_ = {};  // when the device last requested samples
   std::mutex mutex_;
   std::condition_variable_any stateChanged_;
   SDL_AudioDeviceID device_ = 0;
