@@ -2,6 +2,7 @@
 // options.
 #include <fcntl.h>
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 #include <signal.h>
 #include <strings.h>
 #include <sys/stat.h>

@@ -1,5 +1,6 @@
 // Draws a scene into a PNG file, without a display. Run this tool without arguments to see its options.
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 #include <unistd.h>
 
 #include <algorithm>

@@ -220,6 +220,8 @@ TEST_F(Computers, TheNewestBadgeIsAlwaysOnTheSaveWithTheLatestSession) {
       }
   }
   // A new computer has no save yet, so its first choice has no badge.
-  if (!HasFailure()) EXPECT_THAT(savesWithBadge, testing::UnorderedElementsAre("local", "server", "none")) << trace;
+  if (!HasFailure()) {
+    EXPECT_THAT(savesWithBadge, testing::UnorderedElementsAre("local", "server", "none")) << trace;
+  }
 }
 }  // namespace

@@ -1,6 +1,7 @@
 // Tests of amounts, masked numbers, and numbers as texts.
 #include "foundation/values/numbers.h"
 
+#include <fmt/ranges.h>
 #include <gtest/gtest.h>
 
 #include <bit>

@@ -1,6 +1,7 @@
 // Players often tap twice by habit, or because nothing seems to happen. In each page and popup, every button is tapped
 // once, and in another copy of the process twice. The second tap must not reach a widget that the first one has opened
 // or uncovered, and the player must never pay twice.
+#include <fmt/ranges.h>
 #include <gmock/gmock.h>
 #include <sys/wait.h>
 #include <unistd.h>
