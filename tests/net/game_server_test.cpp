@@ -606,20 +606,28 @@ TEST(ServerProgram, ReportsLateResponses) {
   EXPECT_EQ(server.database.Run("SELECT COUNT(*) FROM players")[0][0], "2");  // the late request still counts
 }
 
-// While --sql changes the database, all requests wait. Meanwhile, their time limit must not end.
+// While --sql changes the database, all requests wait. Meanwhile, their time limit must not end, and if the server is
+// told to end, it must still respond to them.
 TEST(ServerProgram, LosesNoRequestsWhileTheDatabaseIsBlocked) {
   const TemporaryFolders folders;
   GameServer server(GetDataPath("database"));
-  const HttpServer httpServer(server, 0, 1);
+  auto httpServer = std::make_unique<HttpServer>(server, 0, 1);
+  const int port = GetPort(*httpServer);
   std::vector<int> connections(10);
-  for (int& connection : connections) connection = OpenConnection(GetPort(httpServer));
+  for (int& connection : connections) connection = OpenConnection(port);
   const std::string otherData(100'000, 'x');  // so that the server can't read a request at once
+  std::jthread ending;
   {
     Database other(GetDataPath("database"));
     const Transaction transaction(other);
-    for (const int connection : connections)
+    const auto sendRequest = [&](int connection) {
       SendForm(connection, "getGameEnv", {{"userID", ToBase64(MakeKey(1))}, {"other", otherData}});
+    };
+    for (const int connection : connections) sendRequest(connection);
     std::this_thread::sleep_for(std::chrono::milliseconds(1200));
+    for (int i = 0; i < 20; ++i) sendRequest(connections.emplace_back(OpenConnection(port)));
+    ending = std::jthread([&httpServer] { httpServer.reset(); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));  // until the server is told to end
   }
   for (const int connection : connections) {
     char response[16] = "";

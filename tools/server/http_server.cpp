@@ -46,8 +46,8 @@ class Daemon {
  public:
   Daemon(GameServer& server, int port, double requestTimeout)
       : server_(server), maxTicks_(int(requestTimeout / std::chrono::duration<double>(tick).count())) {
-    // Each connection needs a file descriptor, and by default a program gets only 1024. Half of them stay free for a
-    // second HttpServer and the database.
+    // Each connection needs a file descriptor, and by default a program gets only 1024. Two HttpServers together use at
+    // most half of them, because the program also needs some for its other files.
     rlimit files{};
     getrlimit(RLIMIT_NOFILE, &files);
     files.rlim_cur = files.rlim_max;
@@ -67,7 +67,14 @@ class Daemon {
 
   void Run(const std::stop_token& stop) {
     while (!stop.stop_requested()) HandleEvents();
-    close(MHD_quiesce_daemon(daemon_));  // accepts no new connections
+    // Also accepts the clients that are still waiting, because they may have sent their requests already.
+    const int listenSocket = MHD_quiesce_daemon(daemon_);
+    sockaddr_in client{};
+    socklen_t size = sizeof client;
+    for (int socket = 0; (socket = accept(listenSocket, reinterpret_cast<sockaddr*>(&client), &size)) >= 0;)
+      MHD_add_connection(daemon_, socket, reinterpret_cast<const sockaddr*>(&client), size);
+    close(listenSocket);
+    MHD_run(daemon_);  // because newer versions of the library call OnConnection only now
     while (!requests_.empty()) HandleEvents();
   }
 
