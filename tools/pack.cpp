@@ -89,7 +89,8 @@ int main(int count, char** arguments) {
   bool isFirstPack = true;
   std::error_code noFolder;
   for (const auto& earlierPack : fs::directory_iterator(packs, noFolder))
-    if (const fs::path oldTables = earlierPack.path() / "tables"; fs::is_directory(oldTables)) {
+    if (const fs::path oldTables = earlierPack.path() / "tables";
+        fs::exists(earlierPack.path() / "table") && fs::is_directory(oldTables)) {
       if (errors.empty()) CheckOldCode(oldTables, errors);
       if (errors.empty()) CheckCompatibility(tables, oldTables, errors);
       if (errors.empty()) CheckOldPictures(earlierPack.path(), errors);
@@ -102,10 +103,13 @@ int main(int count, char** arguments) {
   for (const auto& entry : fs::directory_iterator(tables))
     if (entry.path().extension() == ".json") files[entry.path().stem()] = ReadFile(entry.path()).value_or("");
   const std::string pack = AssetBundleManager::MakePack(files);
-  std::map<std::string, std::string> contents{{packFile, pack}};
+  std::map<std::string, std::string> contents;
   for (const auto& [name, text] : files) contents[folder / "tables" / (name + ".json")] = text;
   contents[folder / "pictures"] = fmt::format("{}\n", fmt::join(GetPictureNames(), "\n"));
-  WriteAllFiles(contents);  // The pack must be complete before the games can find it in "bundleinfo".
+  WriteAllFiles(contents);
+  // This file comes later, because without it the pack counts as incomplete, for example after the disk was full. The
+  // pack must be complete before the games can find it in "bundleinfo".
+  WriteAllFiles({{packFile, pack}});
   WriteAllFiles({{host / "bundleinfo", AssetBundleManager::MakeIndexLine("table", version, pack)}});
   fmt::print("{} tables, {} bytes: {}\n", files.size(), pack.size(), folder.string());
   if (isFirstPack)

@@ -507,6 +507,8 @@ TEST(Assets, ToolsWriteAllOrNothing) {
 TEST(Assets, APackMustWorkWithReleasedVersions) {
   ProjectCopy project;
   int code = 0;
+  // An incomplete pack, whose files didn't fit on the disk, must not be compared with the new one.
+  project.Run(fmt::format("pack; mkdir -p host/aos/{}/table/1/tables", appVersion), code);
   project.Run("pack host 1", code);
   ASSERT_EQ(code, 0);
   const std::string releasedTables = fmt::format("../host/aos/{}/table/1/tables/", appVersion);
