@@ -3,11 +3,11 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <set>
 
 #include "foundation/ids/ability_type.h"
 #include "foundation/ids/character_type.h"
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/ids/currency_type.h"
 #include "foundation/ids/effect_type.h"
 #include "foundation/ids/event_type.h"
@@ -54,11 +54,13 @@ TEST(Types, DishesHaveTheNumberOfTheirIngredient) {
   EXPECT_EQ(Name(CurrencyType(10005008)), "Ingd_5008");
   EXPECT_EQ(int(CurrencyType::Food_2003), 20002003);
   EXPECT_EQ(Parse<CurrencyType>("Recipe_1001"), CurrencyType(30001001));
-  int lastRecipe = 0;
-  for (const auto& currency : NamesOf(CurrencyType{}).Entries())
-    if (currency.name.starts_with("Recipe_") && currency.name != "Recipe_End")
-      lastRecipe = std::max(lastRecipe, int(currency.value));
-  EXPECT_EQ(int(CurrencyType::Recipe_End), lastRecipe + 1);
+  for (const auto& currency : NamesOf(CurrencyType{}).Entries()) {
+    if (currency.name.ends_with("_Start") || currency.name.ends_with("_End")) continue;
+    const auto type = CurrencyType(currency.value);
+    EXPECT_EQ(Function::IsIngredient(type), currency.name.starts_with("Ingd_")) << currency.name;
+    EXPECT_EQ(Function::IsFood(type), currency.name.starts_with("Food_")) << currency.name;
+    EXPECT_EQ(Function::IsRecipe(type), currency.name.starts_with("Recipe_")) << currency.name;
+  }
 }
 
 TEST(Types, HeroSoundsHaveTheNumberOfTheirHero) {

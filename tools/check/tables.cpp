@@ -215,7 +215,7 @@ void TableCheck::CheckRows() {
       }
 }
 
-// Checks that the texts of new rows exist. CheckTexts checks the texts of screens.
+// Checks that the texts of new rows exist. The function CheckTexts in texts.cpp checks the texts of screens.
 void TableCheck::CheckTexts() {
   std::set<std::string> missingTexts;  // so that each one is reported only once
   const auto checkTexts = [&](std::string_view table, std::string_view list, const auto& rows, auto keysOf) {

@@ -32,9 +32,9 @@
 // - If a routine is stopped while it waits, some copies in the expression with co_await are destroyed twice. So lambdas
 //   in it must capture by reference ([&name]). And it must not create structs with texts or lists in braces, or choose
 //   between texts with `condition ? a : b`.
-// - `if (co_await F())` crashes if the routine declares no variable at all. Conditions of `while`, `do ... while`,
-// `for`
-//   and `switch` crash in the same case.
+// - A condition with co_await, such as `if (co_await F())`, crashes if the routine declares no variable at all. This
+//   also applies to `while`, `do ... while`, `for` and `switch`. Such a routine can store the result in a variable
+//   first: `const bool hasResult = co_await F();`.
 // - An expression with co_await can't contain a list in braces as an argument. Give the list a name first.
 #pragma once
 

@@ -17,7 +17,7 @@ class UIPopup_Advert : public UIPopup<UIPopup_Advert> {
   void OnExit() override;
   void Destroy() override;
 
-  std::vector<std::string> videoLayouts;  // each layout has a ClipPlayer that plays the video
+  std::vector<std::string> videoLayouts;  // each layout has an UnscaledTimeAnimation that plays its scenes
   FIELDS_AFTER(IUIPopup, videoLayouts)
 
  protected:
