@@ -1,5 +1,7 @@
 #include "players/tutorial_setup.h"
 
+#include <algorithm>
+
 #include "foundation/runtime/time_manager.h"
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/dungeon_data.h"
@@ -7,9 +9,24 @@
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "tables/game_config_manager.h"
 #include "tables/stage_number.h"
 
 using enum TutorialType;
+
+namespace {
+int GetUnlockLevel(TutorialType tutorial) {
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  switch (tutorial) {
+    case Tutorial_RecruitHero:
+    case Tutorial_HeroEquip: return config.Shop_OpenLevel;
+    case Tutorial_Talent: return config.Talent_OpenLevel;
+    case Tutorial_RecruitHero_Special: return config.Shop_SpecialRecruit_OpenLevel;
+    case Tutorial_Attendance: return config.Attendance_OpenLevel;
+    default: return 1;
+  }
+}
+}  // namespace
 
 const std::vector<TutorialSetup>& TutorialSetup::All() {
   static const std::vector<TutorialSetup> all{
@@ -42,7 +59,7 @@ const std::vector<TutorialSetup>& TutorialSetup::All() {
 }
 
 void TutorialSetup::PreparePlayer() const {
-  UserDataManager::SetLevel(level);
+  UserDataManager::SetLevel(std::max(level, GetUnlockLevel(tutorial)));
   for (int stage = 0; stage < clearedStages; ++stage) UserDataManager::AddClearStage(stage / 10 + 1, stage % 10 + 1);
   UserDataManager::SetSelectedStageNo(std::min(clearedStages + 1, 10));
   UserDataManager::UserResourceData.AddCurrency(CurrencyType::Ingd_1001, 20);

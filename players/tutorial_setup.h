@@ -7,7 +7,9 @@
 
 struct TutorialSetup {
   TutorialType tutorial;
-  int level = 1, clearedStages = 1;  // the player's level, and the number of cleared stages from the first one on
+  // The player's level, and the number of cleared stages from the first one on. If the settings unlock the tutorial's
+  // feature at a higher level, PreparePlayer uses that level.
+  int level = 1, clearedStages = 1;
   void (*prepare)() = [] {};
 
   static const std::vector<TutorialSetup>& All();
