@@ -30,7 +30,7 @@ class UIPopup_Tutorial : public UIPopup<UIPopup_Tutorial> {
   void ShowTypedText();
   void SkipTyping();
   void MoveGuideAwayFromHighlight();
-  using UIPart::OnClick;  // calls the function below if a button names it
+  using UIPart::OnClick;  // or else the function below would hide it
   void OnClick();
   WIDGET(Object, btn_Close)
   WIDGETS(Box, Places)  // top, middle, bottom, and above a bell in the shop

@@ -17,6 +17,7 @@
 #include "engine/base/data.h"
 #include "engine/base/log.h"
 #include "engine/base/ranges.h"
+#include "engine/base/sdl_version.h"
 #include "engine/files/assets.h"
 #include "engine/files/folders.h"
 #include "engine/sound/sound_cache.h"
@@ -208,19 +209,23 @@ class SoundSystem {
 
   using Clock = std::chrono::steady_clock;
 
-  // Called for each event of SDL, on any thread. Its id can be that of another device, so it isn't compared.
+  // Called for each event of SDL, on any thread. SDL3 doesn't tell which device was removed. So the device in use is
+  // also opened again if the player unplugs another one.
   static int SDLCALL OnEvent(void* self, SDL_Event* event) {
     const bool isOutputRemoved = event->type == SDL_AUDIODEVICEREMOVED && !event->adevice.iscapture;
     if (isOutputRemoved) static_cast<SoundSystem*>(self)->isDeviceRemoved_ = true;
     return 0;
   }
 
-  // Whether the device is open and still plays. If the system's sound server has ended, some versions of SDL report the
-  // device as playing. Then SDL only sends an event, or the device only stops requesting samples.
+  // Whether the device is open and still plays.
   bool IsDeviceWorking() const {
+    if (!device_ || SDL_GetAudioDeviceStatus(device_) == SDL_AUDIO_STOPPED) return false;
+    if (!IsSdl3InUse()) return true;
+    // SDL3 can report a lost device as playing. Then it only sends an event, or the device only stops requesting
+    // samples.
     constexpr std::chrono::seconds maxTimeBetweenMixes{3};
     const bool isStuck = !isPaused_ && Clock::now() - lastMixTime_.load() > maxTimeBetweenMixes;
-    return device_ && !isStuck && !isDeviceRemoved_ && SDL_GetAudioDeviceStatus(device_) != SDL_AUDIO_STOPPED;
+    return !isDeviceRemoved_ && !isStuck;
   }
 
   // Opens the sound device. Tries again whenever there is no working device. Runs on deviceThread_.

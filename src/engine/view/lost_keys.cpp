@@ -7,6 +7,7 @@
 #include <cstring>
 #include <utility>
 
+#include "engine/base/sdl_version.h"
 #include "engine/view/loaded_function.h"
 
 #ifdef SDL_VIDEO_DRIVER_X11
@@ -40,11 +41,8 @@ SDL_Keycode ConvertToTextFieldKey(XKeyEvent event) {
 void LostKeys::Start() {
   *this = {};
   const char* inputMethod = std::getenv("XMODIFIERS");
-  SDL_version version;
-  SDL_GetVersion(&version);
-  // From this patch on, SDL2 is a layer above SDL3, which doesn't lose keys. So they would be entered twice.
-  constexpr int firstPatchWithSdl3 = 50;
-  const bool losesKeyEvents = inputMethod && std::strstr(inputMethod, "@im=ibus") && version.patch < firstPatchWithSdl3;
+  // SDL3 doesn't lose keys. With LostKeys, they would be entered twice.
+  const bool losesKeyEvents = inputMethod && std::strstr(inputMethod, "@im=ibus") && !IsSdl3InUse();
   if (losesKeyEvents) SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
 }
 
