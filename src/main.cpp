@@ -1,4 +1,7 @@
 // Starts the game. With the option "--sample NAME", starts a sample instead: a small scene that shows a feature.
+#include <unistd.h>
+
+#include <csignal>
 #include <cstdio>
 #include <cstring>
 #include <memory>
@@ -37,6 +40,18 @@ int ShowFatalError(const std::string& englishMessage, const std::string& koreanM
   return exitCodeForError;
 }
 
+// If the system's sound server doesn't respond, the sound device can't be closed. The program then ends without closing
+// it. Otherwise, the player couldn't start the game again, because it would still be running.
+void StopSoundSystemOrExit(int exitCode) {
+  static volatile std::sig_atomic_t exitCodeForHandler;
+  exitCodeForHandler = exitCode;
+  std::signal(SIGALRM, [](int) { _exit(exitCodeForHandler); });
+  constexpr unsigned maxSeconds = 2;
+  alarm(maxSeconds);
+  StopSoundSystem();
+  alarm(0);
+}
+
 int RunGameLoop(void (*buildScene)(World& world)) {
   auto window = std::make_unique<Window>(windowTitle, windowIcon);
   if (!window->Error().empty()) {
@@ -54,13 +69,14 @@ int RunGameLoop(void (*buildScene)(World& world)) {
     }
   }
   window = nullptr;
-  StopSoundSystem();
+  int exitCode = 0;
   if (!KeyValueStore::Get().Path().empty() && !KeyValueStore::Get().FlushAndWait()) {
     const std::string error = "\n" + GetDataPath() + ": " + KeyValueStore::Get().GetFlushError();
-    return ShowFatalError("The last steps could not be saved:" + error,
-                          "마지막 진행 상황을 저장하지 못했어요:" + error);
+    exitCode =
+        ShowFatalError("The last steps could not be saved:" + error, "마지막 진행 상황을 저장하지 못했어요:" + error);
   }
-  return 0;
+  StopSoundSystemOrExit(exitCode);
+  return exitCode;
 }
 }  // namespace
 
