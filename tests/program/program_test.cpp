@@ -1,9 +1,11 @@
 // Starts the built program like a player, but without a display.
 #include "flow/program.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <poll.h>
 #include <pty.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -33,6 +35,14 @@ class RunningProgram {
     if (process_ != 0) return;
     for (const char* name : {"XDG_DATA_HOME", "XDG_CACHE_HOME"}) setenv(name, home.c_str(), 1);
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    // The sound is written to a pipe that nobody reads. When the pipe is full, the sound device can't be closed, as if
+    // the system's sound server didn't respond. The program must still end.
+    const std::string soundPipe = home + "/sound";
+    mkfifo(soundPipe.c_str(), 0600);
+    if (open(soundPipe.c_str(), O_RDWR) >= 0) {
+      setenv("SDL_AUDIODRIVER", "disk", 1);
+      setenv("SDL_DISKAUDIOFILE", soundPipe.c_str(), 1);
+    }
     if (chdir(otherFolder.c_str()) == 0) execl(programFile.c_str(), programFile.c_str(), nullptr);
     _exit(127);
   }

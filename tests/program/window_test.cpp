@@ -1,7 +1,6 @@
 // Starts the built program in a real window, on a virtual display.
 #include <dlfcn.h>
 #include <gmock/gmock.h>
-#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -76,14 +75,11 @@ TEST(WindowTest, AcceptsTheFirstClickAndDoesntChangeTheDesktop) {
   *displayName = ':';
 
   const TemporaryFolders folders;
-  const std::string unreadPipe = GetDataPath("sound");  // like a sound server that doesn't respond
-  ASSERT_EQ(mkfifo(unreadPipe.c_str(), 0600), 0);
   ChildProcess program([&] {
     for (const char* home : {"XDG_DATA_HOME", "XDG_CACHE_HOME"}) setenv(home, GetCachePath().c_str(), 1);
     setenv("DISPLAY", displayName, 1);
     setenv("SDL_VIDEODRIVER", "x11", 1);
-    setenv("SDL_AUDIODRIVER", "disk", 1);
-    setenv("SDL_DISKAUDIOFILE", unreadPipe.c_str(), 1);
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
     setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);  // so that the test doesn't affect the developer's desktop
     execl("build/hearth", "build/hearth", "--sample", "Quit", nullptr);
   });

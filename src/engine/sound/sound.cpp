@@ -184,8 +184,7 @@ class SoundSystem {
   void Pause(bool paused) {
     std::scoped_lock lock(mutex_);
     isPaused_ = paused;
-    lastMixTime_ = Clock::now();
-    if (device_) SDL_PauseAudioDevice(device_, paused);
+    stateChanged_.notify_all();
   }
 
   // Returns the clip of a sound. The clip of a piece of music is empty at first: synthThread_ adds the samples later.
@@ -224,35 +223,35 @@ class SoundSystem {
     // SDL3 can report a lost device as playing. Then it only sends an event, or the device only stops requesting
     // samples.
     constexpr std::chrono::seconds maxTimeBetweenMixes{3};
-    const bool isStuck = !isPaused_ && Clock::now() - lastMixTime_.load() > maxTimeBetweenMixes;
+    const bool isStuck = !isDevicePaused_ && Clock::now() - lastMixTime_.load() > maxTimeBetweenMixes;
     return !isDeviceRemoved_ && !isStuck;
   }
 
-  // Opens the sound device. Tries again whenever there is no working device. Runs on deviceThread_.
+  // Opens and pauses the sound device. Tries again whenever there is no working device. Runs on deviceThread_, which
+  // doesn't lock mutex_ while it calls SDL: SDL can wait for the system's sound server, and the game must not.
   void KeepDeviceOpen(std::stop_token stop) {
-    std::unique_lock lock(mutex_);
-    do {
-      if (IsDeviceWorking()) continue;
-      const SDL_AudioDeviceID lostDevice = std::exchange(device_, 0);
-      lock.unlock();
-      if (lostDevice) SDL_CloseAudioDevice(lostDevice);
-      isDeviceRemoved_ = false;
-      const SDL_AudioDeviceID newDevice = OpenDevice();
-      lock.lock();
-      device_ = newDevice;
-      lastMixTime_ = Clock::now();
-      if (device_) {
+    while (!stop.stop_requested()) {
+      if (!IsDeviceWorking()) {
+        if (device_) SDL_CloseAudioDevice(device_);
+        isDeviceRemoved_ = false;
+        device_ = OpenDevice();
+        isDevicePaused_ = true;  // SDL opens it paused
         // Stops sound effects that were started while there was no device, because the player would hear them too late.
-        if (state_ != State::Unknown) Mixer().StopUnloopedSounds();
-        SDL_PauseAudioDevice(device_, isPaused_);
-      } else if (state_ != State::Silent) {
-        LogWarning("there is no sound: {}", SDL_GetError());
+        if (device_ && state_ != State::Unknown) Mixer().StopUnloopedSounds();
+        if (!device_ && state_ != State::Silent) LogWarning("there is no sound: {}", SDL_GetError());
+        const std::scoped_lock lock(mutex_);
+        state_ = device_ ? State::Open : State::Silent;
+        stateChanged_.notify_all();
       }
-      state_ = device_ ? State::Open : State::Silent;
-      stateChanged_.notify_all();
-    } while (!stateChanged_.wait_for(lock, stop, secondsBetweenRetries_, [] { return false; }) &&
-             !stop.stop_requested());
-    lock.unlock();
+      const auto mustChangePause = [this] { return device_ && isDevicePaused_ != isPaused_; };
+      if (mustChangePause()) {
+        lastMixTime_ = Clock::now();
+        isDevicePaused_ = !isDevicePaused_;
+        SDL_PauseAudioDevice(device_, isDevicePaused_);
+      }
+      std::unique_lock lock(mutex_);
+      stateChanged_.wait_for(lock, stop, secondsBetweenRetries_, mustChangePause);
+    }
     if (device_) SDL_CloseAudioDevice(device_);
     SDL_AudioQuit();
     SDL_TLSCleanup();  // frees this thread's error message
@@ -325,8 +324,9 @@ class SoundSystem {
   std::atomic<Clock::time_point> lastMixTime_ = {};  // when the device last requested samples
   std::mutex mutex_;
   std::condition_variable_any stateChanged_;
-  SDL_AudioDeviceID device_ = 0;
-  bool isPaused_ = false;
+  SDL_AudioDeviceID device_ = 0;  // only deviceThread_ uses this and isDevicePaused_
+  bool isDevicePaused_ = true;
+  std::atomic<bool> isPaused_ = false;  // whether the game wants a pause
   std::deque<ClipRequest> requests_;
   // The threads must be the last members, so that they end before the other members are destroyed.
   std::jthread deviceThread_, synthThread_;
