@@ -69,6 +69,7 @@ int RunGameLoop(void (*buildScene)(World& world)) {
     }
   }
   window = nullptr;
+  SetSoundSystemPaused(true);  // no music without a window, while the last steps are saved or an error is shown
   int exitCode = 0;
   if (!KeyValueStore::Get().Path().empty() && !KeyValueStore::Get().FlushAndWait()) {
     const std::string error = "\n" + GetDataPath() + ": " + KeyValueStore::Get().GetFlushError();
