@@ -82,7 +82,7 @@ int main(int count, char** arguments) {
   if (!fs::is_directory(tables)) Fail(fmt::format("there is no folder {}", tables));
   const fs::path host = fs::path(arguments[1]) / "aos" / appVersion, packs = host / "table";
   const fs::path folder = packs / std::to_string(version), packFile = folder / "table";
-  // Otherwise, later packs wouldn't be compared with the old tables, which some games still have.
+  // A finished pack is never replaced: some games still have its tables, and later packs must be compared with them.
   if (fs::exists(packFile)) Fail(fmt::format("{} exists already. Each change needs a new number", packFile.string()));
   std::vector<std::string> errors = CheckAssets(tables);
   if (errors.empty()) CheckCompatibility(tables, AssetPath("tables"), errors);

@@ -35,8 +35,9 @@ server --sql "..."     reads or changes the database, also while the servers run
 --port PORT            uses only this port, instead of 9998 and 9999. Not possible with --play
 
 To run the servers for other computers:
-- They need a web server on this one, which accepts https. For nginx, where PACKS is the HOST of build/pack, for example
-  /srv/packs (nginx can't read most home folders):
+- They need a web server on this computer, which accepts https. This example is for nginx. Replace PACKS with the folder
+  that you give to build/pack as HOST, for example /srv/packs. Don't use a home folder, because nginx can't read most of
+  them.
     server {
       listen 443 ssl;
       ssl_certificate /etc/ssl/diner.crt;
@@ -46,15 +47,16 @@ To run the servers for other computers:
       location / { proxy_pass http://127.0.0.1:9999; }
       location /aos/ { root PACKS; }
     }
-- Each game needs these lines in ~/.local/share/hearth-and-horde/settings.json. A new game doesn't have this file yet.
-  If it exists, remove "testMode", and keep the other lines: they can be the player's account and the key of his
-  backups.
+- Each game needs these lines in ~/.local/share/hearth-and-horde/settings.json. A new game doesn't have this file yet:
+  create it. If it exists, remove "testMode", and keep the other lines: they can be the player's account and the key of
+  his backups.
     {
       "address": "https://diner.example", "addressData": "https://diner.example",
       "serverAddress": "https://diner.example", "serverAddressRank": "https://diner.example",
       "bundleInfoURL": "https://diner.example", "encryptKey": "...", "saveServerKey": "..."
     }
-  Copy only these two keys from the servers' settings.json. With its gamesServiceAccount, all players share one save.
+  Copy the values of encryptKey and saveServerKey from the servers' settings.json. Don't copy its gamesServiceAccount:
+  all players would share one save.
 - If the certificate is from your own authority, install the authority on the players' computers, too.
 - To make a backup, don't copy the database file: the copy may be damaged. Save settings.json, which never changes, and
   the new file that this command writes:

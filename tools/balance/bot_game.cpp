@@ -107,7 +107,8 @@ BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : offlineTime_(snapsho
 Snapshot BotGame::TakeSnapshot() const { return {float(GetDay()), UserDataManager::GetAllData()}; }
 
 bool BotGame::WriteSave(const std::string& folder) const {
-  // The bot may have repeated a stage of an older chapter. The stage with this number can still be locked here.
+  // Selects the next stage, because the bot may have repeated a stage of an older chapter. In the selected chapter, the
+  // stage with the same number can still be locked.
   UserDataManager::SetSelectedStageNo(Chapters::GetNextStage(UserDataManager::SelectedChapterNo()));
   const std::vector<UserDataServerInfo> parts = UserDataManager::GetAllData();
   MakeFolder(folder + "/hearth-and-horde");

@@ -58,8 +58,8 @@ int GetMonsterNumber(int ordinaryNo) { return firstMonster + ordinaryNo - 1; }
 MonsterType GetNormalMonster(int chapter, int no) { return MonsterType(100000 + chapter * 1000 + 100 + no); }
 MonsterType GetBoss(int chapter, int no) { return MonsterType(100000 + chapter * 1000 + 200 + no); }
 
-// Reports all monsters and ingredients that the chapters lack, because the tables would have rows without them. Returns
-// whether none is missing. Each error has the line of the member before which the new ones belong.
+// Logs an error for each monster or ingredient that a chapter needs, but that MonsterType or CurrencyType doesn't
+// define. Returns whether all are defined. Each error names the line before which the missing member must be added.
 bool RequireMonstersAndIngredients() {
   bool hasAll = true;
   const auto require = [&]<NamedEnum E>(E member, E nextMember, std::string_view table,

@@ -57,7 +57,8 @@ void CheckGesture(const std::string& map) {
 // A battle removes a monster when its "Dead" state has been played to the end.
 void CheckMonster(std::string_view name, const std::string& map) {
   TestFigure figure(name, map);
-  // A monster without a state for one of these numbers would glide to the wall, or walk on the spot there.
+  // Without a state for UnitState::Move, the monster would glide to the wall. Without a state for UnitState::Attack, it
+  // would walk on the spot at the wall.
   for (const auto& [unitState, clipState] : {std::pair{UnitState::Move, "Move"}, {UnitState::Attack, "Idle"}}) {
     figure.animator->SetIntParameter("State", int(unitState));
     figure.world.PlayFor(0.1);

@@ -153,7 +153,7 @@ void CheckAdvert(const std::string& layout, const Object& layoutRoot) {
   const bool isAdvert = layout.starts_with("layouts/adverts/") && layoutRoot.Find("Scene1");
   const ErrorLocation location(GetAssetPath(layout), 1);
   if (isAdvert && !layoutRoot.Get<UnscaledTimeAnimation>())
-    LogError("nothing plays the scenes: add the UnscaledTimeAnimation of another advert");
+    LogError("nothing plays the scenes: copy the UnscaledTimeAnimation from the layout of another advert");
 }
 
 // ---- popups ----

@@ -186,8 +186,8 @@ class Daemon {
 
 HttpServer::HttpServer(GameServer& server, int port, double requestTimeout) {
   signal(SIGPIPE, SIG_IGN);  // The reader of the program's output may end before the servers do.
-  // Otherwise, the program returns the memory of nearly every request to the system at once, which takes as long as the
-  // request itself.
+  // Keeps up to 16 MB of free memory in the program. By default, the program returns the memory of nearly every request
+  // to the system at once, which takes as long as the request itself.
   mallopt(M_TRIM_THRESHOLD, 16 << 20);
   auto daemon = std::make_unique<Daemon>(server, port, requestTimeout);
   port_ = daemon->GetPort();

@@ -46,7 +46,7 @@ std::string FindFontPath(std::initializer_list<std::string_view> fileNamesByPref
 class Fonts {
  public:
   static Fonts& Get() {
-    static Fonts& fonts = *new Fonts;  // never destroyed, or else open fonts would count as memory leaks
+    static Fonts& fonts = *new Fonts;  // never destroyed: without it, leak checkers would report the open fonts
     return fonts;
   }
 

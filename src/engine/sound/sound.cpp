@@ -220,15 +220,16 @@ class SoundSystem {
   bool IsDeviceWorking() const {
     if (!device_ || SDL_GetAudioDeviceStatus(device_) == SDL_AUDIO_STOPPED) return false;
     if (!IsSdl3InUse()) return true;
-    // SDL3 can report a lost device as playing. Then it only sends an event, or the device only stops requesting
-    // samples.
+    // SDL3 can report a lost device as playing. So the device also counts as lost if SDL has sent an event about a
+    // removed device, or if the device has requested no samples for some seconds.
     constexpr std::chrono::seconds maxTimeBetweenMixes{3};
     const bool isStuck = !isDevicePaused_ && Clock::now() - lastMixTime_.load() > maxTimeBetweenMixes;
     return !isDeviceRemoved_ && !isStuck;
   }
 
-  // Opens and pauses the sound device. Tries again whenever there is no working device. Runs on deviceThread_, which
-  // doesn't lock mutex_ while it calls SDL: SDL can wait for the system's sound server, and the game must not.
+  // Opens the sound device. Tries again whenever there is no working device. Also pauses and continues it. Runs on
+  // deviceThread_. Doesn't lock mutex_ while it calls SDL, because SDL may wait for the system's sound server. Threads
+  // that need mutex_ would then wait, too, and the game would freeze.
   void KeepDeviceOpen(std::stop_token stop) {
     while (!stop.stop_requested()) {
       if (!IsDeviceWorking()) {
