@@ -1,5 +1,6 @@
 // Tests the board: adding, merging and dragging heroes, and the heroes' attacks.
 #include "battle/battle_fixture.h"
+#include "engine/view/widgets/input.h"
 #include "media/input_manager.h"
 #include "playerdata/owned/hero_data.h"
 
@@ -96,6 +97,57 @@ TEST_F(Board, HeroesCanBeDraggedToAnotherSlot) {
   drag(to.GetPosition() + Vec2{0, 0.4f});
   EXPECT_TRUE(from.IsBlank());
   EXPECT_EQ(to.CharacterController->Owner().WorldPosition(), to.GetPosition());
+}
+
+TEST_F(Board, TouchMovesTheHeroWhomThePlayerSees) {
+  const Vec2 previousSize = std::exchange(Screen::Get().size, {2160, 3840});
+  InGameSlot &behind = *board.GetSlots()[0], &inFront = *board.GetSlots()[5], &blank = *board.GetSlots()[12];
+  const Vec2 headInFront = inFront.GetPosition() + Vec2{0, 1.45f}, nearHeadInFront = headInFront + Vec2{0.2f, 0.2f};
+  const struct {
+    const char* description;
+    std::vector<Vec2> fingerPositions;
+    InGameSlot &knightSlot, &archerSlot;  // at the end; at first, the knight stands in front of the archer
+  } cases[] = {{"the head in front", {headInFront, blank.GetPosition()}, blank, behind},
+               {"the feet behind", {behind.GetPosition(), blank.GetPosition()}, inFront, blank},
+               {"a trembling tap", {headInFront, nearHeadInFront}, inFront, behind},
+               {"back to the start", {headInFront, blank.GetPosition(), nearHeadInFront}, inFront, behind}};
+  for (const auto& test : cases)
+    for (const bool isWithinOneFrame : {false, true}) {
+      SCOPED_TRACE(fmt::format("{}, {}", test.description, isWithinOneFrame ? "quick" : "slow"));
+      board.Clear();
+      for (const auto& [hero, slot] : {std::pair{Knight, &inFront}, {Archer, &behind}}) {
+        AddHeroes(hero, 1);
+        board.MoveOrSwapHeroes(FindSlot(hero), *slot);
+      }
+      const auto sendTouch = [&](PointerPhase phase, Vec2 position) {
+        Input::Get().Post(PointerEvent{phase, ToPixel(position)});
+        if (!isWithinOneFrame) world.PlayFor(0.1);
+      };
+      sendTouch(PointerPhase::Down, test.fingerPositions.front());
+      for (const Vec2 position : test.fingerPositions) sendTouch(PointerPhase::Move, position);
+      sendTouch(PointerPhase::Up, test.fingerPositions.back());
+      world.PlayFor(0.1);
+      EXPECT_EQ(&FindSlot(Knight), &test.knightSlot);
+      EXPECT_EQ(&FindSlot(Archer), &test.archerSlot);
+      EXPECT_EQ(stage.State, InGameState::Play);
+    }
+  Screen::Get().size = previousSize;
+}
+
+TEST_F(Board, MergingHeroIsMarkedAsTargetOnlyAfterTheMerge) {
+  AddHeroes(Thief, 1);
+  AddHeroes(Knight, 1, 3);
+  const InGameSlot& merging = FindSlot(Knight);
+  const Object& marker = *merging.Owner().Find("Target");
+  board.OnTouchDown(ToPixel(FindSlot(Thief).GetPosition()));
+  board.OnTouchPress(ToPixel(merging.GetPosition()));
+  world.PlayFor(0.1);
+  EXPECT_FALSE(merging.EnableMerge);
+  EXPECT_FALSE(marker.IsActive());
+  world.PlayFor(3);
+  EXPECT_TRUE(marker.IsActive());
+  board.OnTouchUp(ToPixel(merging.GetPosition()));
+  EXPECT_EQ(merging.type, Thief);
 }
 
 TEST_F(Board, DragEndsWithTheBattle) {

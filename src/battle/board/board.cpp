@@ -235,7 +235,10 @@ void InGameCharacterController::FinishMerge(InGameSlot& target) {
 // ---- dragging ----
 
 InGameSlot* InGameCharacterController::GetInGameSlot(Vec2 pixel) const {
-  const Vec2 position = Stage().Camera->ToWorld(pixel);
+  return FindSlotAt(Stage().Camera->ToWorld(pixel));
+}
+
+InGameSlot* InGameCharacterController::FindSlotAt(Vec2 position) const {
   std::vector<Collider*> foundColliders;
   GetWorld().GetCollisionSystem().FindInCircle(position, touchRadius,
                                                GetWorld().GetCollisionSystem().GetLayerMask("Slot"), foundColliders);
@@ -256,33 +259,47 @@ bool InGameCharacterController::CanMoveHeroes() const {
          UserDataManager::Level() >= config.MoveCharacter_OpenUserLevel;
 }
 
+// Returns the slot of the hero whom the player sees at this point. The head of a hero can cover the slot behind him. So
+// this function first searches a little below the finger.
+InGameSlot* InGameCharacterController::FindSlotOfTouchedHero(Vec2 pixel) const {
+  if (!CanMoveHeroes()) return nullptr;
+  constexpr Vec2 offsetToFeet{0, -0.35f};
+  const Vec2 finger = Stage().Camera->ToWorld(pixel);
+  for (const Vec2 position : {finger + offsetToFeet, finger})
+    if (InGameSlot* slot = FindSlotAt(position); slot && !slot->IsBlank()) return slot;
+  return nullptr;
+}
+
 CharacterController* InGameCharacterController::GetCharacterControllerTouchPosition(Vec2 pixel) const {
-  const InGameSlot* slot = CanMoveHeroes() ? GetInGameSlot(pixel) : nullptr;
+  const InGameSlot* slot = FindSlotOfTouchedHero(pixel);
   return slot ? slot->CharacterController.Get() : nullptr;
 }
 
 void InGameCharacterController::OnTouchDown(Vec2 pixel) {
   if (isDragging_) ReturnCharacter();  // the end of the previous touch wasn't reported
-  if (!GetCharacterControllerTouchPosition(pixel)) return;
-  InGameSlot* slot = GetInGameSlot(pixel);
+  InGameSlot* slot = FindSlotOfTouchedHero(pixel);
+  if (!slot) return;
   draggedSlot_ = targetSlot_ = slot->EnableMerge ? slot : nullptr;
-  touchStart_ = pixel;
+  touchStart_ = Stage().Camera->ToWorld(pixel);
 }
 
 void InGameCharacterController::OnTouchPress(Vec2 pixel) {
   if (!draggedSlot_ || !draggedSlot_->CharacterController) return;
+  const Vec2 position = Stage().Camera->ToWorld(pixel);
+  const bool isNearTouchStart = (position - touchStart_).Length() <= moveDistance;
   if (!isDragging_) {
-    const bool hasMovedEnough = (pixel - touchStart_).Length() > moveDistance;
-    if (!hasMovedEnough || !Stage().EnableUserAct()) return;
+    if (isNearTouchStart || !Stage().EnableUserAct()) return;
     isDragging_ = true;
     Stage().SetGamePause();
     SetDraggedHeroRaised(true);
   }
-  draggedSlot_->CharacterController->Owner().SetWorldPosition(Stage().Camera->ToWorld(pixel));
-  targetSlot_ = GetInGameSlot(pixel);
+  draggedSlot_->CharacterController->Owner().SetWorldPosition(position);
+  // A finger that has touched the hero's head may be over the slot behind him. If it returns there, the hero must stay.
+  targetSlot_ = isNearTouchStart ? draggedSlot_ : GetInGameSlot(pixel);
 }
 
-void InGameCharacterController::OnTouchUp(Vec2) {
+void InGameCharacterController::OnTouchUp(Vec2 pixel) {
+  OnTouchPress(pixel);  // the finger may have moved since the last frame
   if (isDragging_ && draggedSlot_ && targetSlot_) {
     SetDraggedHeroRaised(false);
     if (MoveOrSwapHeroes(*draggedSlot_, *targetSlot_)) draggedSlot_ = targetSlot_;

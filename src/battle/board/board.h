@@ -85,7 +85,9 @@ class InGameCharacterController : public InGameStageObject {
   // Returns the slot from which the dragged hero comes. Returns null if no hero is dragged.
   const InGameSlot* GetDraggedSlot() const { return isDragging_ ? draggedSlot_ : nullptr; }
   // Returns the slot on which the dragged hero would land now, or null.
-  const InGameSlot* GetTargetSlot() const { return isDragging_ ? targetSlot_ : nullptr; }
+  const InGameSlot* GetTargetSlot() const {
+    return isDragging_ && targetSlot_ && targetSlot_->EnableMerge ? targetSlot_ : nullptr;
+  }
 
   // ---- damage meter: the damage of all heroes in this battle, also of those who have merged ----
   void AddCharacterDamageMeter(CharacterType characterType, int step, float realDamage);
@@ -93,8 +95,8 @@ class InGameCharacterController : public InGameStageObject {
   float GetCharacterDamage(CharacterType characterType) const;
   float GetCharacterDPS(CharacterType characterType, int step) const;
 
-  float touchRadius = 0.2f;  // the largest distance between finger and slot, in units
-  float moveDistance = 8;    // how far a finger must move to start a drag, in pixels
+  float touchRadius = 0.2f;   // the largest distance between finger and slot, in units
+  float moveDistance = 0.3f;  // how far a finger must move to start a drag, in units
   FIELDS(touchRadius, moveDistance)
 
  protected:
@@ -112,6 +114,8 @@ class InGameCharacterController : public InGameStageObject {
   Routine MergeWithoutEffect(InGameSlot& target);
   void FinishMerge(InGameSlot& target);
   bool CanMoveHeroes() const;
+  InGameSlot* FindSlotAt(Vec2 position) const;  // a position in the world
+  InGameSlot* FindSlotOfTouchedHero(Vec2 pixel) const;
   struct Meter {
     float damage = 0, secondsOnBoard = 0;
   };
@@ -122,6 +126,6 @@ class InGameCharacterController : public InGameStageObject {
   int placementCount_ = 0;
   Subscription downSubscription_, pressSubscription_, upSubscription_;
   InGameSlot *draggedSlot_ = nullptr, *targetSlot_ = nullptr;
-  Vec2 touchStart_;  // pixels
+  Vec2 touchStart_;  // the point in the world where the finger went down
   bool isDragging_ = false;
 };
