@@ -394,6 +394,12 @@ TEST_F(InputTest, TheFrontmostWidgetCapturesAFingerOrElseTheWorld) {
   Send(up, {0, -500}, 1);
   EXPECT_THAT(Recorder::TakeEvents(), ElementsAre());
   EXPECT_THAT(world, ElementsAre("Down1", "Up1"));
+
+  world.clear();
+  Input::Get().Post(PointerEvent{down, Canvas::ToScreen({0, -500})});
+  Input::Get().CancelAllTouches();  // the window loses the input in the same frame
+  Send(up, {0, -500});
+  EXPECT_THAT(world, ElementsAre("Down0", "Cancel0"));
 }
 
 TEST_F(InputTest, AParentCapturesDragsAndHiddenWidgetsLoseTheirFinger) {
@@ -512,7 +518,7 @@ TEST_F(InputTest, TheSecondTapIsOnlyForTheTargetOfTheFirst) {
     Vec2 second;
     bool isTapExpected;
   };
-  for (const Case& c : {Case{0.05, {0, 0}, false}, {0.25, {30, 30}, false}, {0.05, {0, 150}, true}, {0.35, {}, true}}) {
+  for (const Case& c : {Case{0.05, {0, 0}, false}, {0.25, {30, 30}, false}, {0.05, {0, 150}, true}, {0.45, {}, true}}) {
     popup.SetActive(true);
     world.PlayFor(1);
     tap({0, 0});
@@ -527,7 +533,7 @@ TEST_F(InputTest, TheSecondTapIsOnlyForTheTargetOfTheFirst) {
   page.Find("under")->SetActive(false);
   tap({0, 0});
   EXPECT_EQ(worldTaps, 0);
-  world.PlayFor(0.4);
+  world.PlayFor(0.45);
   tap({0, 0});
   tap({0, 0});
   EXPECT_EQ(worldTaps, 4);
@@ -657,6 +663,45 @@ TEST_F(InputTest, AScrollViewFollowsDragsMovesOnAndReturnsFromItsEnd) {
   Send(move, {0, -30});
   Send(move, {0, -130});
   EXPECT_EQ(view.Position().y, 0);
+}
+
+TEST_F(InputTest, AFingerThatStopsOrDragsAListBuysNothing) {
+  Object& page = Make(R"({"name": "view", "Box": {"size": [400, 400]}, "Scroll": {}, "children": [
+      {"name": "content", "Box": {"anchor": [0, 1, 1, 1]}, "Column": {}, "children": [
+        {"name": "buy", "Box": {"size": [400, 9000]}, "Button": {"ignoresEarlyTaps": true}}]}]})");
+  Scroll& view = *page.Find<Scroll>("view");
+  Button& buy = *page.Find<Button>("buy");
+  int bought = 0;
+  buy.Listen(buy.clicked, [&] { ++bought; });
+  const auto tap = [&] { Send(down, {0, 0}), Send(up, {0, 0}); };
+  world.PlayFor(1);
+
+  for (const float height : {0.f, 30.f, 80.f, 130.f}) Send(height > 0 ? move : down, {0, height});
+  Send(up, {0, 130});
+  world.PlayFor(0.1);
+  tap();
+  const Vec2 stopped = view.Position();
+  world.PlayFor(0.2);
+  tap();  // the player can't have seen yet where the list has stopped
+  EXPECT_EQ(view.Position(), stopped);
+  EXPECT_EQ(bought, 0);
+  world.PlayFor(0.5);
+  tap();
+  EXPECT_EQ(bought, 1);
+
+  Input::Get().Post(WheelEvent{Canvas::ToScreen({0, 0}), {0, -1}});
+  world.PlayFor(0.1);
+  tap();
+  EXPECT_EQ(bought, 1);
+
+  // The finger first moves in a direction in which the list can't scroll.
+  world.PlayFor(1);
+  const Vec2 start = view.Position();
+  Send(down, {0, 0});
+  for (const Vec2 position : {Vec2{25, 5}, {25, 60}, {20, 150}}) Send(move, position);
+  Send(up, {20, 150});
+  EXPECT_LT(view.Position().y, start.y);
+  EXPECT_EQ(bought, 1);
 }
 
 TEST_F(InputTest, TheWheelScrollsTheNearestListOfItsDirection) {

@@ -482,7 +482,7 @@ TEST_F(BattlePopups, LuckyBoxGrantsAllItsRewards) {
     world.PlayFor(0.5);
     EXPECT_EQ(sounds.CountPlaying(SoundType::InGame_LuckyBoxBGM), 1);
     Tap("go_Start");
-    world.PlayFor(0.3);  // two taps within a shorter time would be a double tap
+    world.PlayFor(0.45);  // two taps within a shorter time would be a double tap
     if (isSkipped)
       Tap("go_Skip");
     else

@@ -370,6 +370,44 @@ TEST_F(UserInterface, BubbleStaysOnTheScreenAndClosesWithTheNextTap) {
   EXPECT_EQ(clicks, 1);
 }
 
+// The bubble hides the button behind it, so the player can't want to press the button.
+TEST_F(UserInterface, TapOnABubbleOnlyClosesIt) {
+  Object& page = Page(R"({"children": [{"name": "View", "Scroll": {}, "children": [
+    {"name": "Content", "Box": {"anchor": [0, 1, 1, 1], "pivot": [0.5, 1], "size": [0, 6000]}, "Button": {}}]}]})");
+  const Scroll& view = *page.Find<Scroll>("View");
+  int clicks = 0;
+  const Subscription subscription = page.Find<Button>("Content")->clicked.Listen([&] { ++clicks; });
+  const auto openBubble = [&] {
+    Object& bubble = UIPopup_CurrencyBubbleDesc::Open(&page, Vec2{}, "", "Freshly chopped")->Owner();
+    world.PlayFor(1);
+    return Box::Find(*bubble.Find("Body"))->CanvasArea().Center();
+  };
+  const auto send = [&](PointerPhase phase, Vec2 position) {
+    Input::Get().Post(PointerEvent{phase, Canvas::ToScreen(position)});
+    Frame();
+  };
+  const Vec2 center = openBubble();
+  for (int i = 0; i < 2; ++i) send(PointerPhase::Down, center), send(PointerPhase::Up, center);
+  EXPECT_FALSE(UIPopup_CurrencyBubbleDesc::GetActive());
+  EXPECT_EQ(clicks, 0);
+  EXPECT_EQ(view.Position().y, 1);
+
+  openBubble();
+  send(PointerPhase::Down, center);
+  for (const float distance : {30.f, 100.f, 200.f}) send(PointerPhase::Move, center + Vec2{0, distance});
+  EXPECT_FALSE(UIPopup_CurrencyBubbleDesc::GetActive());
+  EXPECT_LT(view.Position().y, 1);
+  send(PointerPhase::Up, center + Vec2{0, 200});
+
+  openBubble();
+  const float previousPosition = view.Position().y;
+  Input::Get().Post(WheelEvent{Canvas::ToScreen(center), {0, -1}});
+  world.PlayFor(1);
+  EXPECT_FALSE(UIPopup_CurrencyBubbleDesc::GetActive());
+  EXPECT_LT(view.Position().y, previousPosition);
+  EXPECT_EQ(clicks, 0);
+}
+
 TEST_F(UserInterface, CellShowsAndExplainsACurrency) {
   Object& cellObject = CreateObject("layouts/kit/currency", Page("{}"));
   UICurrency& cell = *cellObject.Get<UICurrency>();

@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "engine/view/widgets/scroll.h"
 #include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
 
@@ -55,8 +56,7 @@ bool Input::Tap(World&, std::string_view widgetName) {
       const bool belongsToWidget =
           target->Owner().IsSameOrDescendantOf(*widget) || widget->IsSameOrDescendantOf(target->Owner());
       if (belongsToWidget) return Tap(pixel), true;
-      const bool coversWidget = !dynamic_cast<const PassThrough*>(target);
-      if (coversWidget) return false;
+      if (!PassThrough::LetsTapsThrough(*target)) return false;
     }
     return false;
   }
@@ -64,6 +64,13 @@ bool Input::Tap(World&, std::string_view widgetName) {
 }
 
 void Input::CancelAllTouches() {
+  // Fingers that went down in this frame aren't in `fingers_` yet.
+  for (size_t i = 0, count = pendingEvents_.size(); i < count; ++i) {
+    PointerEvent event = pendingEvents_[i].pointer;
+    if (pendingEvents_[i].kind != EventKind::Pointer || event.phase != PointerPhase::Down) continue;
+    event.phase = PointerPhase::Cancel;
+    Post(event);
+  }
   while (!fingers_.empty()) {
     PointerEvent event = fingers_.back().lastEvent;
     event.phase = PointerPhase::Cancel;
@@ -108,7 +115,7 @@ bool Input::IsCovered(const Finger& finger, const TouchTarget& capturingTarget) 
     if (target->Owner().IsSameOrDescendantOf(capturingTarget.Owner())) return false;
     const auto& refusing = finger.refusingTargets;
     const bool hasRefusedFinger = std::find(refusing.begin(), refusing.end(), target) != refusing.end();
-    const bool ignoresFinger = hasRefusedFinger || dynamic_cast<const PassThrough*>(target);
+    const bool ignoresFinger = hasRefusedFinger || PassThrough::LetsTapsThrough(*target);
     if (!ignoresFinger) return target->GetBox().IsDrawnInFrontOf(capturingTarget.GetBox());
   }
   return false;
@@ -136,7 +143,7 @@ bool Input::IsTooSoonAfterTapOnOtherTarget(Vec2 position, const TouchTarget* tar
   const bool isFirstTap = lastTap_.time < 0;
   if (isFirstTap || hasSameTarget) return false;
   const Button* button = dynamic_cast<const Button*>(target);
-  const double maxSeconds = button && button->ignoresEarlyTaps ? 0.5 : 0.3;
+  const double maxSeconds = button && button->ignoresEarlyTaps ? 0.5 : 0.4;
   constexpr float maxDistance = 60;
   const double secondsSinceLastTap = World::Current().time.real - lastTap_.time;
   const float distanceFromLastTap = (Canvas::FromScreen(position) - Canvas::FromScreen(lastTap_.position)).Length();
@@ -144,16 +151,24 @@ bool Input::IsTooSoonAfterTapOnOtherTarget(Vec2 position, const TouchTarget* tar
 }
 
 // Sends a Down event to each target under the finger, until a target captures the finger. If no target does, the world
-// captures the finger.
+// captures the finger. A target or world that is hidden behind the picture of a PassThrough doesn't get the tap.
 void Input::FindTarget(Finger& finger) const {
   const Vec2 position = finger.downEvent.position;
   std::vector<Handle<TouchTarget>> targets;
   for (TouchTarget* target : TouchTarget::FindAllAt(position)) targets.push_back(target);
+  bool isBehindPicture = false;
   for (const Handle<TouchTarget>& target : targets) {
     if (!target || !target->Owner().IsShown()) continue;
+    const bool isPassThrough = dynamic_cast<const PassThrough*>(target.Get());
+    if (isPassThrough && !PassThrough::LetsTapsThrough(*target)) isBehindPicture = true;
     if (IsTooSoonAfterTapOnOtherTarget(position, target.Get())) {
-      if (dynamic_cast<const PassThrough*>(target.Get())) continue;
+      if (isPassThrough) continue;
       finger.isCaptured = finger.isIgnored = true;
+      return;
+    }
+    if (isBehindPicture && !isPassThrough) {
+      finger.isCaptured = true;
+      finger.hiddenTarget = target;
       return;
     }
     if (!target->OnPointer(finger.downEvent)) {
@@ -164,7 +179,7 @@ void Input::FindTarget(Finger& finger) const {
     if (target) finger.CaptureBy(*target);
     return;
   }
-  finger.isIgnored = IsTooSoonAfterTapOnOtherTarget(position, nullptr);
+  finger.isIgnored = isBehindPicture || IsTooSoonAfterTapOnOtherTarget(position, nullptr);
   finger.isCapturedByWorld = !finger.isIgnored && std::none_of(fingers_.begin(), fingers_.end(),
                                                                [](const Finger& f) { return f.isCapturedByWorld; });
 }
@@ -190,7 +205,11 @@ void Input::DispatchPointerAndUpdateFingers(const PointerEvent& event) {
   if (event.phase == PointerPhase::Move) {
     constexpr float minDragDistance = 20;  // a shorter movement is still a tap
     const Vec2 offset = Canvas::FromScreen(event.position) - Canvas::FromScreen(finger->downEvent.position);
-    if (!finger->isDragging && offset.Length() > minDragDistance) {
+    // A quick drag can begin in a wrong direction. So as long as no other target than a button has the finger, each
+    // movement is checked again.
+    const bool canBecomeDrag =
+        !finger->isDragging || finger->hiddenTarget || dynamic_cast<const Button*>(finger->capturedBy.Get());
+    if (canBecomeDrag && offset.Length() > minDragDistance) {
       finger->isDragging = true;
       GiveFingerToDragTarget(*finger, offset);
       finger = findFinger();
@@ -202,7 +221,8 @@ void Input::DispatchPointerAndUpdateFingers(const PointerEvent& event) {
   const bool isUp = event.phase == PointerPhase::Up && !state.isIgnored;
   const bool isOutsideTextField = isUp && state.focus && state.focus == focus_ && !(state.capturedBy == state.focus);
   if (isOutsideTextField) CommitTextBeingComposed();
-  if (isUp && !state.isDragging)
+  const bool isTap = isUp && (!state.isDragging || dynamic_cast<const Button*>(state.capturedBy.Get()));
+  if (isTap)
     lastTap_ = {state.downEvent.position, World::Current().time.real, state.capturedBy, state.isCapturedByWorld};
   if (TouchTarget* capturedBy = state.capturedBy.Get()) capturedBy->OnPointer(event);
   if (state.isCapturedByWorld) pointerOutsideWidgets.Emit(event);
@@ -211,21 +231,25 @@ void Input::DispatchPointerAndUpdateFingers(const PointerEvent& event) {
 }
 
 // Finds the first target that wants to handle the drag, and sends it the finger's events from now on. Asks the target
-// that receives these events now, and then the targets on its parents.
+// that receives these events now, and then the targets on its parents. If the finger has pressed a picture, asks only the
+// lists behind the picture.
 void Input::GiveFingerToDragTarget(Finger& finger, Vec2 dragOffset) {
-  TouchTarget* previousTarget = finger.capturedBy.Get();
-  if (!previousTarget) return;
-  for (const Object* object = &previousTarget->Owner(); object; object = object->Parent()) {
+  const Handle<TouchTarget> previousTarget = finger.capturedBy;
+  const TouchTarget* pressedTarget = previousTarget ? previousTarget.Get() : finger.hiddenTarget.Get();
+  if (!pressedTarget) return;
+  for (const Object* object = &pressedTarget->Owner(); object; object = object->Parent()) {
     const Box* box = Box::Find(*object);
     if (!box) continue;
     for (TouchTarget* target : box->GetWidgetComponents().touchTargets) {
       if (!target->WantsDrag(dragOffset)) continue;
-      if (target == previousTarget) return;
+      if (target == previousTarget.Get()) return;
+      if (finger.hiddenTarget && !dynamic_cast<const Scroll*>(target)) continue;
+      finger.hiddenTarget = nullptr;
       finger.CaptureBy(*target);
       PointerEvent event = finger.downEvent;
-      event.phase = PointerPhase::Cancel;
       const Handle<TouchTarget> newTarget = target;
-      previousTarget->OnPointer(event);
+      event.phase = PointerPhase::Cancel;
+      if (previousTarget) previousTarget->OnPointer(event);
       event.phase = PointerPhase::Down;
       if (newTarget) newTarget->OnPointer(event);
       return;
@@ -240,12 +264,23 @@ const Object* FindFrontWidgetAt(Vec2 pixel) {
     if (!dynamic_cast<const PassThrough*>(target)) return &target->Owner();
   return nullptr;
 }
+
+void TellPassThroughsInFront(Vec2 pixel, Vec2 wheelSteps) {
+  std::vector<Handle<TouchTarget>> targets;
+  for (TouchTarget* target : TouchTarget::FindAllAt(pixel)) {
+    if (!dynamic_cast<const PassThrough*>(target)) break;
+    targets.push_back(target);
+  }
+  for (const Handle<TouchTarget>& target : targets)
+    if (target) target->OnWheel(wheelSteps);
+}
 }  // namespace
 
 // Sends the event to the frontmost widget under the pointer, then to its parents, until a widget uses the event. If no
 // widget uses the event, tries again with exchanged axes, so that a vertical wheel also scrolls horizontal lists. In a
 // wide window, the game's screens fill only a column in the middle. The wheel also works beside this column.
 void Input::DispatchWheel(const WheelEvent& event) {
+  TellPassThroughsInFront(event.position, event.steps);
   constexpr float portraitWidth = 1080;
   const Vec2 point = Canvas::FromScreen(event.position);
   const bool isBesidePortraitArea = std::abs(point.x) > portraitWidth / 2;

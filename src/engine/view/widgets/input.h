@@ -7,6 +7,8 @@
 //
 // The second tap of a double tap is only sent to the widget that got the first tap. If the first tap opens a popup, the
 // second tap doesn't press a button of the popup.
+//
+// When a finger moves, a list around the pressed widget can capture the finger. The widget then isn't tapped.
 #pragma once
 
 #include <SDL2/SDL_keycode.h>
@@ -97,6 +99,8 @@ class Input {
     void CaptureBy(TouchTarget& target);
     PointerEvent downEvent, lastEvent;
     Handle<TouchTarget> capturedBy;
+    // The target behind the picture that the finger has pressed. It doesn't get the tap, but its list gets a drag.
+    Handle<TouchTarget> hiddenTarget;
     Vec2 pressedPoint;  // the pressed point of capturedBy, in the widget's own units
     // The targets in front of capturedBy that haven't captured the finger.
     std::vector<Handle<TouchTarget>> refusingTargets;

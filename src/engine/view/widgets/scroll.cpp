@@ -195,6 +195,11 @@ bool Scroll::OnWheel(Vec2 steps) {
   return true;
 }
 
+bool Scroll::HasJustMovedByItself() const {
+  constexpr double secondsToNoticeNewPosition = 0.4;
+  return GetWorld().time.real < lastFastMotionTime_ + secondsToNoticeNewPosition;
+}
+
 double Scroll::DragSeconds() const { return GetWorld().time.real - dragStartTime_; }
 
 void Scroll::ReleaseFinger() {
@@ -229,6 +234,8 @@ void Scroll::OnUpdate(float) {
     next = inside + beyond * std::exp(-12 * seconds);
     if (speed_.Length() < 15 && beyond.Length() < 0.5f) next = inside, motion_ = Motion::None;
   }
+  constexpr float minFastSpeed = 100;  // units per second
+  if ((next - offset_).Length() > minFastSpeed * seconds) lastFastMotionTime_ = GetWorld().time.real;
   SetOffset(next);
   if (!hasArrived_ && (targetOffset_ - next).Length() <= arrivalDistance) {
     hasArrived_ = true;

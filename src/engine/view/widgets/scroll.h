@@ -27,6 +27,9 @@ class Scroll : public TouchTarget {
 
   Box* Content() const;
   bool IsDragging() const { return isDragging_; }
+  // Whether the content moves fast without a finger, for example after a flick, or has done so a moment ago. A tap then
+  // is meant to stop the content, or was aimed at a widget that has moved away.
+  bool HasJustMovedByItself() const;
 
   // These settings are read from data files. SetEnabled(false) stops all scrolling.
   bool horizontal = false, vertical = true;
@@ -69,4 +72,5 @@ class Scroll : public TouchTarget {
   Motion motion_ = Motion::None;
   bool isDragging_ = false, hasArrived_ = true;
   double dragStartTime_ = 0;
+  double lastFastMotionTime_ = -1;  // when the content last moved fast by itself, in real seconds
 };

@@ -268,18 +268,24 @@ class TouchTarget : public WidgetPart {
   static std::vector<TouchTarget*> FindAllAt(Vec2 pixel);  // the targets at a pixel, from front to back
 };
 
-// Reports taps on its widget, but also lets them through to the widgets behind.
+// Reports taps and turns of the mouse wheel on its widget, but also lets them through to the widgets behind. If the
+// object has an Image, the player can't see what is behind. Then only drags and the wheel reach the lists there, so that
+// a tap can't press a button that is hidden behind the picture.
 class PassThrough : public TouchTarget {
  public:
   Signal<> touched;
   bool OnPointer(const PointerEvent& event) override;
+  bool OnWheel(Vec2 steps) override;
+  static bool LetsTapsThrough(const TouchTarget& target);  // whether taps reach the widgets behind `target`
 };
 
 // A button. After SetEnabled(false), the button still captures taps, but does nothing.
 //
 // If `ignoresEarlyTaps` is true, the button ignores taps for `delay` seconds after it has appeared or was uncovered,
 // because such an early tap was meant for another widget. A button that appears unexpectedly needs a longer `delay`.
-// After each tap, the button also ignores taps for `cooldown` seconds, so that a double tap buys only once.
+// After each tap, the button also ignores taps for `cooldown` seconds, so that a double tap buys only once. In a list
+// that moves by itself, the button ignores taps until the list has been slow for a moment, because such a tap is meant
+// to stop the list.
 class Button : public TouchTarget {
  public:
   Signal<> clicked;
@@ -302,6 +308,9 @@ class Button : public TouchTarget {
   void Click();  // does the same as a tap
   // Ends the delay during which a newly shown button ignores taps. Only for buttons that the player already expects.
   void EndTapDelay() { readyAt_ = 0; }
+  // Must be called when a tap on the button now does something else than before, for example because the shop has a new
+  // offer. Ends the current press, and then treats the button like a newly shown one.
+  void OnActionChanged();
   bool IsPressed() const { return finger_ >= 0; }
 
   bool OnPointer(const PointerEvent& event) override;
@@ -319,6 +328,7 @@ class Button : public TouchTarget {
   // taps for their `delay`.
   static void BrieflyIgnoreTapsOnUncoveredButtons(const Box& disappearingBox);
   void BrieflyIgnoreTaps();
+  bool IsReadyForPress() const;
   Routine DetectHold();
   void SetPressingFinger(int finger);
   void UpdatePictureAndOffset();

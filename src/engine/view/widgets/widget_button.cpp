@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "engine/base/log.h"
+#include "engine/view/widgets/scroll.h"
 #include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
 
@@ -11,6 +12,15 @@ COMPONENT(Button)
 bool PassThrough::OnPointer(const PointerEvent& event) {
   if (event.phase == PointerPhase::Down && IsEnabled()) touched.Emit();
   return false;
+}
+
+bool PassThrough::OnWheel(Vec2) {
+  if (IsEnabled()) touched.Emit();
+  return false;
+}
+
+bool PassThrough::LetsTapsThrough(const TouchTarget& target) {
+  return dynamic_cast<const PassThrough*>(&target) && !target.Owner().Get<Image>();
 }
 
 std::function<void(std::string_view)> Button::playSound;
@@ -34,6 +44,11 @@ std::vector<Button*> buttonsIgnoringEarlyTaps;  // all visible buttons with `ign
 
 void Button::BrieflyIgnoreTaps() { readyAt_ = std::max(readyAt_, GetWorld().time.real + double(delay)); }
 
+void Button::OnActionChanged() {
+  SetPressingFinger(noFinger);
+  if (ignoresEarlyTaps) BrieflyIgnoreTaps();
+}
+
 void Button::OnShown() {
   if (!ignoresEarlyTaps) return;
   buttonsIgnoringEarlyTaps.push_back(this);
@@ -46,7 +61,7 @@ void Button::OnHidden() {
 }
 
 void Button::BrieflyIgnoreTapsOnUncoveredButtons(const Box& disappearingBox) {
-  const auto letsTapsThrough = [](const TouchTarget* target) { return dynamic_cast<const PassThrough*>(target); };
+  const auto letsTapsThrough = [](const TouchTarget* target) { return PassThrough::LetsTapsThrough(*target); };
   if (buttonsIgnoringEarlyTaps.empty() ||
       std::ranges::all_of(disappearingBox.GetWidgetComponents().touchTargets, letsTapsThrough))
     return;
@@ -59,6 +74,14 @@ void Button::BrieflyIgnoreTapsOnUncoveredButtons(const Box& disappearingBox) {
                             disappearingBox.IsDrawnInFrontOf(box);
     if (wasCovered) button->BrieflyIgnoreTaps();
   }
+}
+
+bool Button::IsReadyForPress() const {
+  if (GetWorld().time.real < readyAt_) return false;
+  if (!ignoresEarlyTaps) return true;
+  for (const Object* parent = Owner().Parent(); parent; parent = parent->Parent())
+    if (const Scroll* scroll = parent->Get<Scroll>(); scroll && scroll->HasJustMovedByItself()) return false;
+  return true;
 }
 
 // ---- taps ----
@@ -95,7 +118,7 @@ bool Button::OnPointer(const PointerEvent& event) {
   if (!IsEnabled()) return true;
   if (event.phase == PointerPhase::Down) {
     // Only the first finger can press the button.
-    if (!IsPressed() && GetWorld().time.real >= readyAt_) SetPressingFinger(event.finger);
+    if (!IsPressed() && IsReadyForPress()) SetPressingFinger(event.finger);
     return true;
   }
   if (event.finger != finger_) return true;
