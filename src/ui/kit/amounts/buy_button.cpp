@@ -4,6 +4,12 @@
 
 COMPONENT(UIBuyButton)
 
+void UIBuyButton::SetOffer(std::string_view offer) {
+  if (offer_ == offer) return;
+  offer_ = offer;
+  for (Button* button : Owner().GetAllInTree<Button>()) button->OnActionChanged();
+}
+
 void UIBuyButton::ShowOnly(const Object& content) {
   for (Object* each : {&*go_Price, &*go_Free, &*go_Wait}) each->SetActive(each == &content);
 }

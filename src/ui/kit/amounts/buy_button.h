@@ -10,6 +10,10 @@
 
 class UIBuyButton : public UIPart {
  public:
+  // Must be called before the functions below if the button can sell different things. `offer` is any text that
+  // identifies what the button sells now. When it changes, the button ignores taps for a moment, because such a tap was
+  // meant for the previous offer.
+  void SetOffer(std::string_view offer);
   // Shows a price. If `type` is Free or `price` is 0, shows "free". If `regularPrice` is higher than `price`, also
   // shows the regular price, crossed out.
   void ShowPrice(CurrencyType type, const BigInteger& price, const BigInteger& regularPrice = 0);
@@ -20,6 +24,7 @@ class UIBuyButton : public UIPart {
   void SetTitle(std::string_view title);  // shows a line above the price, or hides the line if `title` is empty
 
  private:
+  std::string offer_;
   void ShowOnly(const Object& content);  // shows `content`, which is go_Price, go_Free or go_Wait, and hides the others
   WIDGET(Object, go_Price)
   WIDGET(Object, go_Free)

@@ -35,7 +35,11 @@ void SweepDungeon(const BattleEntry& sweepEntry) {
 }  // namespace
 
 void UIPopup_Dungeon::Initialize() {
-  Listen(UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd, [this] { SetReward(); });
+  Listen(UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd, [this] {
+    SetReward();
+    if (DungeonType != StageType::Dungeon_Stone) return;
+    for (const Object* button : {&*go_EnableEnter, &*go_EnableSweep}) button->Get<Button>()->OnActionChanged();
+  });
 }
 
 void UIPopup_Dungeon::OnEnter(StageType dungeonType, int level) {

@@ -1,6 +1,5 @@
 #include "ui/screens/dungeons/hero_stone_info.h"
 
-#include "engine/world/world.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/option_data.h"
 #include "playerdata/owned/resource_data.h"
@@ -32,7 +31,10 @@ void UIPopup_Dungeon_HeroStone_Info::Initialize() {
   const LocalDungeonHeroStoneInfo& stoneChangePrice = GameConfigManager::Instance()->HeroStoneInfo;
   Price->Show(stoneChangePrice.currencyType, stoneChangePrice.currenyValue);
   for (UIStoneNotificationSwitch* notificationSwitch : m_noties) notificationSwitch->Refresh();
-  Listen(UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd, [this] { SetStone(); });
+  Listen(UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd, [this] {
+    SetStone();
+    Change->OnActionChanged();
+  });
 }
 
 void UIPopup_Dungeon_HeroStone_Info::SetStone() {
@@ -54,10 +56,4 @@ void UIPopup_Dungeon_HeroStone_Info::OnClick_Info(int stoneIndex) {
   ShowCurrencyBubble(stoneObject, stoneObject, CurrencyType(firstStoneId + stoneIndex));
 }
 
-void UIPopup_Dungeon_HeroStone_Info::OnClickUserCurrencyBtn() {
-  constexpr double purchaseCooldownSeconds = 0.4;
-  const double now = GetWorld().time.real;
-  if (now < purchaseCooldownEnd_) return;
-  const bool wasBought = DungeonRewards::PayToChangeFeaturedStone();
-  if (wasBought) purchaseCooldownEnd_ = now + purchaseCooldownSeconds;
-}
+void UIPopup_Dungeon_HeroStone_Info::OnClickUserCurrencyBtn() { DungeonRewards::PayToChangeFeaturedStone(); }

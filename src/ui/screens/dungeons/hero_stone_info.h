@@ -28,10 +28,10 @@ class UIPopup_Dungeon_HeroStone_Info : public UIPopup<UIPopup_Dungeon_HeroStone_
   void OnEnter() { SetStone(); }
 
  private:
-  // Only shows which stone the mine contains now. Doesn't change the stone.
-  void SetStone();
+  void SetStone();  // only shows which stone the mine contains now
   void OnClick_Info(int stoneIndex);
   void OnClickUserCurrencyBtn();  // buys the next stone
+  WIDGET(Button, Change)
   WIDGET(UITimeLeft, txt_Time)
   WIDGETS(Object, m_img_Stones)  // the stones on their carts, in the order of the elements
   WIDGETS(Object, go_Featured)   // the frame of the current stone
@@ -41,6 +41,4 @@ class UIPopup_Dungeon_HeroStone_Info : public UIPopup<UIPopup_Dungeon_HeroStone_
   WIDGET(FigureImage, Rock)
   WIDGET(UICost, Price)
   CLICKS(OnClick_Info, OnClickUserCurrencyBtn)
-  // Until this time, in real seconds, the player can't buy another stone. So a double tap doesn't pay twice.
-  double purchaseCooldownEnd_ = 0;
 };

@@ -280,6 +280,8 @@ void UIItem_Shop_SlotItem_DailyShop::Refresh() {
   go_Discount->SetActive(isDiscountVisible);
   txt_Discount->SetText(FormatText(Translate("Desc_Sale"), int(std::nearbyint(100 - pricePercent))));
   UIBuyButton& buyButton = *buy;
+  const CurrencyType soldType = soulStone != None ? soulStone : row->RewardType;
+  buyButton.SetOffer(FormatText("{0} {1} x{2}, {3}", Name(soldType), offer->SubRewardID, amount, price));
   if (offer->SoldOut)
     buyButton.ShowSoldOut();
   else

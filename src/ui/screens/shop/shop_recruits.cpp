@@ -72,6 +72,7 @@ void UIItem_Shop_Gotcha::Refresh() {
   if (txt_PitySystem) txt_PitySystem->SetText(MakePityText(product->RewardType));
   ShowDropRates(product->RewardType);
   UIBuyButton& buyButton = *buy;
+  buyButton.SetOffer(product->ShopID);
   buyButton.SetTitle(
       FormatText(Translate(isHeroRecruit ? "Button_RecruitCount" : "Button_OpenCount"), product->Reward.ToInt()));
   // The first recruitment is part of a tutorial, and is free.
