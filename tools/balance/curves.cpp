@@ -14,7 +14,7 @@
 #include "engine/files/assets.h"
 #include "tables/stage_number.h"
 
-constexpr int stageTotal = Curves::chapters * 10;  // each chapter has ten stages
+const double stageTotal = Curves::chapters * Function::GetStageCount();  // a double, like all limits of RANGES
 
 RANGES(GrowthCurve, {"first", 1e-6, 1e9}, {"add", 0, 1e9}, {"times", 0.5, 5}, {"chapter", 0.1, 20},
        {"lastSteepNumber", 1, 1000}, {"laterTimes", 0.5, 5})

@@ -44,13 +44,12 @@ int MeasureWidth(std::string_view text) {
   return widest;
 }
 
-bool IsHangul(char32_t codePoint) { return codePoint >= 0xac00 && codePoint <= 0xd7a3; }
-bool HasHangul(std::string_view text) { return std::ranges::any_of(GetCodePoints(text), IsHangul); }
+bool HasHangul(std::string_view text) { return std::ranges::any_of(GetCodePoints(text), IsHangulSyllable); }
 
 // Whether the game's font has all letters. It has plain Latin letters and Hangul, no accents and no symbols.
 bool CanBeDrawn(std::string_view text) {
   return std::ranges::all_of(GetCodePoints(text),
-                             [](char32_t codePoint) { return codePoint < 0x80 || IsHangul(codePoint); });
+                             [](char32_t codePoint) { return codePoint < 0x80 || IsHangulSyllable(codePoint); });
 }
 
 // Returns the maximum width of a text, which depends on the prefix of its key. The first prefix that matches is used.

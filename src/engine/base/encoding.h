@@ -18,6 +18,7 @@ std::optional<std::string> Ungzip(std::string_view bytes, size_t maxBytes = 64 <
 // invalidCodePoint for invalid bytes.
 constexpr char32_t invalidCodePoint = 0xfffd;
 char32_t NextCodePoint(std::string_view text, size_t& at);
+constexpr bool IsHangulSyllable(char32_t codePoint) { return codePoint >= 0xac00 && codePoint <= 0xd7a3; }
 
 uint16_t Crc16(std::string_view bytes);  // CRC-16/MODBUS
 uint32_t Crc32(std::string_view bytes);  // CRC-32, as in gzip

@@ -46,6 +46,47 @@ constexpr bool IsCountedCurrency(CurrencyType type) {
   const bool hasLevelInsteadOfAmount = type == RiftStone;
   return !hasIdInsteadOfAmount && !hasLevelInsteadOfAmount;
 }
+// Whether UserResourceManager can grant this type as a reward. Lists the types that can't be granted. All other types
+// that this build knows can be granted. This is defined here, because build/server needs it without that class.
+inline bool IsGrantableCurrency(CurrencyType type) {
+  using enum CurrencyType;
+  switch (type) {
+    case None:
+    // These types are ways to pay, not rewards.
+    case Free:
+    case Ad:
+    case InApp:
+    case AdsCooltime:
+    // Each of these types stands for a group of types.
+    case Ingredient:
+    case HeroStone_Unknown:
+    case Recipe:
+    case ETC:
+    case Box:
+    case GoldPouch:
+    case GemPouch:
+    case Ingd_Start:
+    case Ingd_End:
+    case Food_Start:
+    case Food_End:
+    case Recipe_Start:
+    case Recipe_End:
+    // The shop sells random heroes and relics under these types. The amount of Hero_Card_Count only tells how many hero
+    // cards a package contains.
+    case Hero_Silver:
+    case Hero_Gold:
+    case Hero_Special:
+    case Hero_Special2:
+    case Relic_Silver:
+    case Relic_Gold:
+    case Hero_Card_Count:
+    // UserProfileData and UserRiftData grant these types.
+    case ProfileFrame:
+    case ProfileNameEffect:
+    case RiftPoint: return false;
+    default: return !NamesOf(type).FindName(int(type)).empty();
+  }
+}
 CurrencyType GetIngredient(CurrencyType food);       // None if `food` isn't a dish
 CurrencyType GetFood(CurrencyType ingredient);       // None if `ingredient` isn't an ingredient
 CurrencyType GetHeroPice(Tier tier);                 // the soul stone of a tier

@@ -6,7 +6,7 @@
 #include "engine/base/fields.h"
 
 // clang-format off
-// Lists the dishes (or ingredients, or recipes) of all chapters, eight for each chapter.
+// FOOD_CHAPTER lists the eight dishes (or ingredients, or recipes) of a chapter, FOOD_NUMBERS those of all chapters.
 #define FOOD_CHAPTER(X, kind, base, c) \
   X(kind##_##c##001, base + c##001) X(kind##_##c##002, base + c##002) X(kind##_##c##003, base + c##003) \
   X(kind##_##c##004, base + c##004) X(kind##_##c##005, base + c##005) X(kind##_##c##006, base + c##006) \

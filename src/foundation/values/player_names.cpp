@@ -16,11 +16,10 @@ constexpr char32_t zeroDigitsOfAllScripts[] = {
 
 bool IsAllowedInPlayerName(char32_t codePoint) {
   const bool isLatinLetter = (codePoint >= 'A' && codePoint <= 'Z') || (codePoint >= 'a' && codePoint <= 'z');
-  const bool isHangulSyllable = codePoint >= 0xac00 && codePoint <= 0xd7a3;
   const auto isDigitOfScript = [codePoint](char32_t zeroDigit) {
     return codePoint >= zeroDigit && codePoint < zeroDigit + 10;
   };
-  return isLatinLetter || isHangulSyllable || std::ranges::any_of(zeroDigitsOfAllScripts, isDigitOfScript);
+  return isLatinLetter || IsHangulSyllable(codePoint) || std::ranges::any_of(zeroDigitsOfAllScripts, isDigitOfScript);
 }
 
 bool IsAllowedWhileTyping(char32_t codePoint) {
