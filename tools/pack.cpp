@@ -74,7 +74,7 @@ void CheckOldPictures(const fs::path& pack, std::vector<std::string>& errors) {
 }
 }  // namespace
 
-int main(int count, char** arguments) {
+int main(int count, char** arguments) try {
   const bool isHelpRequested = count == 2 && std::string_view(arguments[1]) == "--help";
   if (count < 3 || count > 4) return fmt::print("{}", help), !isHelpRequested;
   const int version = int(ReadNumber("VERSION", arguments[2], 1, 1e9));
@@ -87,8 +87,7 @@ int main(int count, char** arguments) {
   std::vector<std::string> errors = CheckAssets(tables);
   if (errors.empty()) CheckCompatibility(tables, AssetPath("tables"), errors);
   bool isFirstPack = true;
-  std::error_code noFolder;
-  for (const auto& earlierPack : fs::directory_iterator(packs, noFolder))
+  for (const auto& earlierPack : fs::exists(packs) ? fs::directory_iterator(packs) : fs::directory_iterator())
     if (const fs::path oldTables = earlierPack.path() / "tables";
         fs::exists(earlierPack.path() / "table") && fs::is_directory(oldTables)) {
       if (errors.empty()) CheckOldCode(oldTables, errors);
@@ -117,4 +116,6 @@ int main(int count, char** arguments) {
         "This is the first pack for version {}. Later packs are compared with it, so it should contain the tables of "
         "the release.\n",
         appVersion);
+} catch (const fs::filesystem_error& error) {  // for example, an earlier pack belongs to another user
+  Fail(error.what());
 }

@@ -1,40 +1,63 @@
 // The game's servers for this computer. Use them to test how several players play together. --help explains the
 // options.
-#include <fcntl.h>
 #include <fmt/format.h>
 #include <fmt/ranges.h>
-#include <signal.h>
 #include <strings.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdlib>
 #include <cstring>
 #include <exception>
 #include <filesystem>
 
 #include "engine/base/encoding.h"
+#include "engine/files/assets.h"
 #include "engine/files/cipher.h"
 #include "engine/files/folders.h"
 #include "foundation/runtime/game_settings.h"
 #include "tools/server/game_server.h"
 #include "tools/server/http_server.h"
+#include "tools/server/operator_checks.h"
 
 namespace {
 constexpr const char* help =
-    R"HELP(server                 runs the servers until you end this program. Games on this computer use them if their setting
-                       "testMode" is true.
-server --play COPIES   also starts this number of games, each with its own player
-server --sql "..."     reads or changes the database, also while the servers run. This sends a mail with 100 gems to
-                       all players:
-                         server --sql "INSERT INTO mails (title, items) VALUES ('Hello', '1 2 100')"
-                       To name one player, write (SELECT key FROM players WHERE id = '...'), with the ID that his game
-                       shows.
---folder FOLDER        the folder for all data. Default: "servers", beside the player's own data
---port PORT            uses only this port, instead of 9998 and 9999. Not possible with --play
+    R"HELP(Type these commands in the folder of the project.
+
+build/server                runs the servers until you end this program. Games on this computer use them if their
+                            setting "testMode" is true.
+build/server --play COPIES  also starts this number of games, each with its own player
+build/server --sql "..."    reads or changes the database, also while the servers run
+--folder FOLDER             the folder for all data. Default: ~/.local/share/hearth-and-horde/servers
+--port PORT                 uses only this port, instead of 9998 and 9999. Not possible with --play
+
+To send mails:
+- This sends a mail with 100 gems to all players:
+    build/server --sql "INSERT INTO mails (title, items) VALUES ('Hello', '1 2 100')"
+- This sends it to one player. His game shows his ID in the settings, under "Account":
+    build/server --sql "INSERT INTO mails (player, title, items)
+      VALUES ((SELECT key FROM players WHERE id = '...'), 'Hello', '1 2 100')"
+- The numbers are explained at the top of tools/server/game_server.cpp.
+- Games can't show emojis or letters such as é.
+
+To make a backup, also while the servers run:
+    mkdir -p ~/backups
+    build/server --sql "VACUUM INTO '$HOME/backups/$(date -I)'"
+    cp ~/.local/share/hearth-and-horde/servers/settings.json ~/backups
+- The second command writes a new file, which is named after the day. Don't copy the database file instead: the copy may
+  be damaged. settings.json never changes.
+- Also save the folder PACKS (see below), if you have one: build/pack compares new packs with the earlier ones.
+- To restore a backup, end the servers and rename their folder. Put both files into a new folder with the old name, the
+  second one with the name "database":
+    mv ~/.local/share/hearth-and-horde/servers ~/old-servers
+    mkdir ~/.local/share/hearth-and-horde/servers
+    cp ~/backups/settings.json ~/.local/share/hearth-and-horde/servers
+    cp ~/backups/2027-01-04 ~/.local/share/hearth-and-horde/servers/database
 
 To run the servers for other computers:
+- The servers also read assets/. So copy the whole folder of the project, not only the program.
 - They need a web server on this computer, which accepts https. This example is for nginx. Replace PACKS with the folder
   that you give to build/pack as HOST, for example /srv/packs. Don't use a home folder, because nginx can't read most of
   them.
@@ -55,13 +78,9 @@ To run the servers for other computers:
       "serverAddress": "https://diner.example", "serverAddressRank": "https://diner.example",
       "bundleInfoURL": "https://diner.example", "encryptKey": "...", "saveServerKey": "..."
     }
-  Copy the values of encryptKey and saveServerKey from the servers' settings.json. Don't copy its gamesServiceAccount:
-  all players would share one save.
+  Copy the values of encryptKey and saveServerKey from settings.json in the servers' folder. Don't copy its
+  gamesServiceAccount: all players would share one save.
 - If the certificate is from your own authority, install the authority on the players' computers, too.
-- To make a backup, don't copy the database file: the copy may be damaged. Save settings.json, which never changes, and
-  the new file that this command writes:
-    server --sql "VACUUM INTO '/backups/2027-01-04'"
-  To restore the backup, end the servers, and put both files into a new folder, the second one with the name "database".
 - While --sql changes something, players get no response. So split large changes into small steps.
 - The servers accept a hundred new players a minute. They report here if they refuse players or respond too late.
 - The database can't become larger than 20 GB.
@@ -103,29 +122,14 @@ int Fail(std::string_view reason) {
   return 1;
 }
 
-// Adds triggers that refuse players who don't exist, for example an ID in place of a key. Only --sql needs them,
-// because the servers themselves write only the keys of existing players. The triggers exist until the database is
-// closed.
-void AddPlayerChecks(Database& database) {
-  const struct {
-    const char *table, *column;
-    bool canBeEmpty;
-  } playerColumns[] = {{"mails", "player", true},
-                       {"orders", "player", false},
-                       {"players", "switchTo", true},
-                       {"accounts", "player", false}};
-  for (const auto& [table, column, canBeEmpty] : playerColumns)
-    for (const std::string& event : {std::string("INSERT"), fmt::format("UPDATE OF {}", column)})
-      database.Run(fmt::format(
-          "CREATE TEMP TRIGGER \"{0}.{1} {2}\" BEFORE {2} ON {0} "
-          "WHEN {3} NOT EXISTS (SELECT 1 FROM players WHERE key = NEW.{1}) BEGIN SELECT RAISE(ABORT, "
-          "'{0}.{1}: there is no such player. Write (SELECT key FROM players WHERE id = ''...''), with the ID that his "
-          "game shows.'); END",
-          table, column, event, canBeEmpty ? fmt::format("NEW.{} IS NOT '' AND", column) : ""));
+int FailToOpenPort(const HttpServer& httpServer) {
+  return Fail(httpServer.Error() == EADDRINUSE
+                  ? "The port is used by another program. Are the servers running already?"
+                  : fmt::format("The port can't be opened: {}", std::strerror(httpServer.Error())));
 }
 
 void RunSql(Database& database, const std::string& sql) {
-  AddPlayerChecks(database);
+  AddOperatorChecks(database);
   const int changesBefore = database.TotalChanges();
   const std::vector<Database::Row> rows = database.Run(sql);
   for (const Database::Row& row : rows) fmt::print("{}\n", fmt::join(row, "\t"));
@@ -168,11 +172,14 @@ int Run(int count, char** arguments) {
   Settings settings;
   settings.Open(GetOrAddSettings(folder));
   server.warehouseKey = settings.Value(GameSettings::warehouseKey);
+  if (server.GetFloorCount() == 0)
+    return Fail(fmt::format("The servers can't read {}. Copy the whole folder of the project, not only the program.",
+                            AssetPath("tables/Table_Dungeon.json")));
   const HttpServer httpServer(server, port < 0 ? 9999 : port);
-  if (!httpServer.IsOpen()) return Fail("The port is used by another program. Are the servers running already?");
+  if (!httpServer.IsOpen()) return FailToOpenPort(httpServer);
   const auto secondHttpServer = port < 0 ? std::make_unique<HttpServer>(server, 9998) : nullptr;
-  if (secondHttpServer && !secondHttpServer->IsOpen()) return Fail("Port 9998 is used by another program.");
-  fmt::print("{}\n", httpServer.Address());
+  if (secondHttpServer && !secondHttpServer->IsOpen()) return FailToOpenPort(*secondHttpServer);
+  fmt::print("{}\nThe data is in {}\n", httpServer.Address(), folder);
   std::fflush(stdout);
 
   for (int i = 1; i <= gameCount; ++i) StartGame(folder, i);

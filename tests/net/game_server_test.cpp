@@ -507,6 +507,25 @@ TEST(ServerProgram, AcceptsSavesOfTheMaximumSize) {
   EXPECT_TRUE(response.IsSuccess() && response.ReadText() == ToBase64(save));
 }
 
+std::string GetOutput(const std::string& command) {
+  FILE* output = popen(("(" + command + ") 2>&1").c_str(), "r");
+  std::string text;
+  for (int character; (character = std::fgetc(output)) != EOF;) text += char(character);
+  pclose(output);
+  return text;
+}
+
+// Without them, the tower's leaderboard would stand still. But the operator must always get his backups.
+TEST(ServerProgram, NeedsTheAssetsExceptForSql) {
+  const TemporaryFolders folders;
+  std::filesystem::copy("build/server", GetDataPath("server"));
+  const std::string command = "cd " + GetDataPath() + " && timeout 10 ./server --folder data ";
+  EXPECT_THAT(GetOutput(command + "--port 0"), HasSubstr("can't read assets/tables/Table_Dungeon.json"));
+  EXPECT_EQ(GetOutput(command + "--sql \"VACUUM INTO 'backup'\""), "");
+  EXPECT_THAT(GetOutput(command + "--sql \"INSERT INTO mails (items) VALUES ('1 2 100, 3 1 1')\""),
+              HasSubstr("Changed rows: 1\n"));
+}
+
 // Otherwise, the operator wouldn't notice that his mail or his command never reaches the player.
 TEST(ServerProgram, RefusesOrReportsMistakesOfTheOperator) {
   const TemporaryFolders folders;
@@ -514,13 +533,7 @@ TEST(ServerProgram, RefusesOrReportsMistakesOfTheOperator) {
                     player = "(SELECT key FROM players WHERE id = '" + id + "')";
   MakeFolder(folder);
   GameServer(folder + "/database").HandleRequest("getGameEnv", {{"userID", ToBase64(MakeKey(1))}});
-  const auto getOutput = [](const std::string& options) {
-    FILE* output = popen(("build/server " + options + " 2>&1").c_str(), "r");
-    std::string text;
-    for (int character; (character = std::fgetc(output)) != EOF;) text += char(character);
-    pclose(output);
-    return text;
-  };
+  const auto getOutput = [](const std::string& options) { return GetOutput("build/server " + options); };
   const std::string noPlayer = "there is no such player. Write (SELECT key FROM players WHERE id = '...')",
                     noTime = "Write the time as unixepoch('2027-01-31')", noChange = "Changed rows: 0\n",
                     oneChange = "Changed rows: 1\n";
@@ -542,9 +555,24 @@ TEST(ServerProgram, RefusesOrReportsMistakesOfTheOperator) {
       {"UPDATE mails SET until = 2027-01-31", noTime},
       {"UPDATE mails SET until = 1801353600000", noTime},  // milliseconds
       {"UPDATE mails SET until = unixepoch('31.1.2027')", noTime},
-      {"UPDATE mails SET until = unixepoch('2027-01-31')", oneChange},
+      {"INSERT INTO mails (until) VALUES (unixepoch('2026-01-31'))", "this time is over"},
+      {"UPDATE mails SET until = unixepoch('2127-01-31')", oneChange},
       {"UPDATE mails SET until = unixepoch('9999-12-31')", oneChange},
       {"UPDATE mails SET until = 0", oneChange},
+      {"UPDATE mails SET gift = 1", "it needs an item"},
+      {"UPDATE mails SET items = '1 2 100, 2 10001 3, 3 1210001 1, 4 150 1, 5 2 3'", oneChange},
+      {"INSERT INTO mails (items) VALUES ('9 2 100')", "must be a type from 1 to 5"},
+      {"UPDATE mails SET items = '1 2 100, 1 99999 100'", "no such currency"},
+      {"UPDATE mails SET items = '1 10001 3'", "Players can't own Hero_Gold"},
+      {"UPDATE mails SET items = '1 113 99'", "no such frame"},
+      {"UPDATE mails SET items = '2 1 100'", "no such hero"},
+      {"UPDATE mails SET items = '3 1 1'", "no such relic"},
+      {"UPDATE mails SET items = '4 9999 1'", "no such product"},
+      {"UPDATE mails SET items = '1 2 0'", "at least 1"},
+      {"UPDATE mails SET items = '4 -1 0'", "set gift to 1"},
+      {"UPDATE mails SET items = '4 -1 0', gift = 1", oneChange},  // lifts a lock
+      {"INSERT INTO switches VALUES ('SaveData', 'on')", "write a whole number"},
+      {"INSERT INTO versions VALUES ('1.0.0', 'yes')", "write 1 if players must update"},
   };
   for (const auto& [sql, report] : cases)
     EXPECT_THAT(getOutput("--folder " + folder + " --sql \"" + sql + "\""), HasSubstr(report)) << sql;

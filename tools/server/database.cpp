@@ -6,6 +6,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cstring>
 #include <stdexcept>
 
 namespace {
@@ -16,12 +17,20 @@ void MakeOwnerOnly(const std::string& path) {
   if (const int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, ownerOnly); file >= 0) close(file);
   for (const char* suffix : {"", "-wal", "-shm"}) chmod((path + suffix).c_str(), ownerOnly);
 }
+
+std::string GetErrorText(sqlite3* database) {
+  const std::string error = sqlite3_errmsg(database);
+  // SQLite doesn't say why it can't open a file, such as a backup in a folder that doesn't exist.
+  return sqlite3_errcode(database) == SQLITE_CANTOPEN
+             ? fmt::format("{}: {}", error, std::strerror(sqlite3_system_errno(database)))
+             : error;
+}
 }  // namespace
 
 Database::Database(const std::string& path) {
   if (path != ":memory:") MakeOwnerOnly(path);
   if (sqlite3_open(path.c_str(), &handle_) != SQLITE_OK) {
-    const std::string error = sqlite3_errmsg(handle_);
+    const std::string error = GetErrorText(handle_);
     sqlite3_close(handle_);
     throw std::runtime_error(path + ": " + error);
   }
@@ -33,7 +42,7 @@ Database::~Database() { sqlite3_close(handle_); }
 
 void Database::Fail() const {
   const char* path = sqlite3_db_filename(handle_, "main");  // null or empty for ":memory:"
-  const std::string error = sqlite3_errmsg(handle_);
+  const std::string error = GetErrorText(handle_);
   throw std::runtime_error(path && *path ? fmt::format("{}: {}", path, error) : error);
 }
 

@@ -21,9 +21,16 @@ namespace {
 // The tables that the owner of the server may want to change. Players are found by the ID that their game shows:
 //   (SELECT key FROM players WHERE id = '...')
 //   mails     player: the key of one player, or empty for a mail to all players. items: "1 2 100, 2 10001 3" means 100
-//             gems and three cards of a hero. Each item has three numbers: its MailItemType, its id, and the amount. If
-//             gift is 1 and there is one item, the player gets it directly, without a mail. until: when the mail ends,
-//             such as unixepoch('2027-01-31'). 0 withdraws the mail.
+//             gems and three cards of a hero. Each item has three numbers: its type, its id, and the amount.
+//               type  id
+//               1     a currency, from src/foundation/ids/currency_type.h
+//               2     a hero, from src/foundation/ids/character_type.h
+//               3     a relic: its "ID" in assets/tables/Table_Relic.json
+//               4     a product, from the list at the top of src/tables/shop.h
+//               5     a rank in the rift: see MailItemType in src/foundation/values/mail_records.h
+//             If gift is 1 and there is one item, the player gets it directly, without a mail. If this item is
+//             "4 -1 1", it locks him as a cheater, and "4 -1 0" lifts the lock: always name the player for these.
+//             until: when the mail ends, such as unixepoch('2027-01-31'). 0 withdraws the mail.
 //   orders    commands to remove an item from a player
 //   switches  the feature flags. BigQLog: the percentage of analytics events that are sent. SaveData and SaveDataAuto:
 //             whether saves are uploaded (1 or 0). Without uploads, mails and orders are never confirmed, because the
@@ -220,9 +227,6 @@ GameServer::GameServer(const std::string& path, std::function<double()> clock)
   for (const auto& mail : database.Query("SELECT id, items FROM mails WHERE until > ?", this->clock()))
     if (!ParseItems(mail[1]))  // written by an older server or another program, without the triggers
       LogError("Players don't get mail {}, because its items \"{}\" can't be read", mail[0], mail[1]);
-  const auto file = DataFile::Load(AssetPath("tables/Table_Dungeon.json"));
-  const DataNode* floors = file && file->Root() ? file->Root()->Find("DungeonData_InfinityTower") : nullptr;
-  maxFloor_ = floors ? int(floors->CountChildren()) : 0;
 }
 
 void GameServer::UpdateTables() {
@@ -630,12 +634,19 @@ std::string GameServer::riftGetRankListCount(const Request& request) {
 
 // ---- the tower ----
 
+int GameServer::GetFloorCount() {
+  if (floorCount_ > 0) return floorCount_;
+  const auto file = DataFile::Load(AssetPath("tables/Table_Dungeon.json"));
+  const DataNode* floors = file && file->Root() ? file->Root()->Find("DungeonData_InfinityTower") : nullptr;
+  return floorCount_ = floors ? int(floors->CountChildren()) : 0;
+}
+
 std::string GameServer::updateRankScore(const Request& request) {
   const std::string player = GetOrAddPlayer(request), board = request.Text("rankBoard");
   const int64_t floors = request.Number("score");
   if (board != "infinityTower" || floors < 0) return refused;
   const int64_t clearedFloors =
-      request.Text("Won:").empty() ? maxFloor_ : std::min<int64_t>(request.Number("Won:"), maxFloor_);
+      request.Text("Won:").empty() ? GetFloorCount() : std::min<int64_t>(request.Number("Won:"), GetFloorCount());
   return AddScore(board, 0, player, std::clamp<int64_t>(clearedFloors - FindRank(board, 0, player).score, 0, floors));
 }
 

@@ -39,6 +39,9 @@ class GameServer {
   // an internal error; the game then handles it as if no response came. Can be called from any thread.
   std::optional<std::string> HandleRequest(const std::string& name, const Form& form, const std::string& file = "");
 
+  // The number of floors of the tower, from the game's tables. If they are missing, logs an error and returns 0.
+  int GetFloorCount();
+
   static constexpr size_t maxSaveBytes = 6'000'000;  // the game can't read much longer saves
 
   std::function<double()> clock;  // seconds since 1970, UTC
@@ -87,5 +90,5 @@ class GameServer {
   void UpdateTables();
 
   std::mutex mutex_;
-  int maxFloor_ = 0;
+  int floorCount_ = 0;  // 0 until GetFloorCount is called
 };

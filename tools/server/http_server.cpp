@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cerrno>
 #include <chrono>
 #include <map>
 #include <memory>
@@ -62,7 +63,7 @@ class Daemon {
   ~Daemon() { MHD_stop_daemon(daemon_); }
   Daemon(const Daemon&) = delete;
 
-  // Returns -1 if the port is taken.
+  // Returns -1 if the port can't be opened.
   int GetPort() const { return daemon_ ? MHD_get_daemon_info(daemon_, MHD_DAEMON_INFO_BIND_PORT)->port : -1; }
 
   void Run(const std::stop_token& stop) {
@@ -190,6 +191,7 @@ HttpServer::HttpServer(GameServer& server, int port, double requestTimeout) {
   // to the system at once, which takes as long as the request itself.
   mallopt(M_TRIM_THRESHOLD, 16 << 20);
   auto daemon = std::make_unique<Daemon>(server, port, requestTimeout);
+  error_ = errno;  // set by MHD_start_daemon if the port can't be opened
   port_ = daemon->GetPort();
   if (IsOpen()) thread_ = std::jthread([daemon = std::move(daemon)](std::stop_token stop) { daemon->Run(stop); });
 }

@@ -17,7 +17,9 @@ void WriteAllFiles(const std::map<std::string, std::string>& files) {
   };
   for (const auto& [path, text] : files) {
     std::error_code error;
-    fs::create_directories(fs::path(path).parent_path(), error);
+    const fs::path folder = fs::path(path).parent_path();  // "" if the path is only a name
+    if (!folder.empty()) fs::create_directories(folder, error);
+    if (error) fail(path, error.message());
     if (fs::exists(path, error) && (!fs::is_regular_file(path, error) || access(path.c_str(), W_OK) != 0))
       fail(path, "it is protected, or no file");
     const std::string temporaryPath = GetTemporaryPathFor(path);

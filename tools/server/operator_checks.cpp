@@ -1,0 +1,128 @@
+#include "tools/server/operator_checks.h"
+
+#include <fmt/format.h>
+
+#include <filesystem>
+#include <sstream>
+#include <stdexcept>
+
+#include "engine/base/data.h"
+#include "engine/files/assets.h"
+#include "foundation/ids/character_type.h"
+#include "foundation/ids/currency_kinds.h"
+#include "foundation/values/mail_records.h"
+#include "tables/shop.h"
+
+namespace {
+// Refuses rows for which the condition is true. The condition calls the new row NEW. As in all SQL texts, each ' in the
+// reason must be doubled.
+void RefuseRows(Database& database, const std::string& table, const std::string& column, const std::string& condition,
+                const std::string& reason) {
+  for (const std::string& event : {std::string("INSERT"), "UPDATE OF " + column})
+    database.Run(
+        fmt::format("CREATE TEMP TRIGGER \"{0}.{1} {2}\" BEFORE {2} ON {0} WHEN {3} "
+                    "BEGIN SELECT RAISE(ABORT, '{0}.{1}: {4}'); END",
+                    table, column, event, condition, reason));
+}
+
+// Refuses players who don't exist, for example an ID in place of a key.
+void AddPlayerChecks(Database& database) {
+  const struct {
+    const char *table, *column;
+    bool canBeEmpty;
+  } playerColumns[] = {{"mails", "player", true},
+                       {"orders", "player", false},
+                       {"players", "switchTo", true},
+                       {"accounts", "player", false}};
+  for (const auto& [table, column, canBeEmpty] : playerColumns)
+    RefuseRows(database, table, column,
+               fmt::format("{1} NOT EXISTS (SELECT 1 FROM players WHERE key = NEW.{0})", column,
+                           canBeEmpty ? fmt::format("NEW.{} IS NOT '' AND", column) : ""),
+               "there is no such player. Write (SELECT key FROM players WHERE id = ''...''), with the ID that his game "
+               "shows.");
+}
+
+// Whether a list of a table has a row with this number. If the table is missing, returns true: backups and mails must
+// also work without assets/.
+bool HasRow(const std::string& table, const char* list, const char* column, int number) {
+  const std::string path = AssetPath("tables/" + table + ".json");
+  const auto file = std::filesystem::exists(path) ? DataFile::Load(path) : nullptr;
+  const DataNode* rows = file && file->Root() ? file->Root()->Find(list) : nullptr;
+  if (!rows) return true;
+  for (const DataNode& row : *rows)
+    if (const DataNode* value = row.Find(column); value && value->text == std::to_string(number)) return true;
+  return false;
+}
+
+// Returns why a player wouldn't get this item, or "".
+std::string FindErrorInItem(const MailRewardItemInfo& item, bool isDirectReward) {
+  const auto& [type, id, amount] = item;
+  const bool isCheaterMark = type == MailItemType::ShopProduct && id == int(InAppProduct::None);
+  if (isCheaterMark)
+    return isDirectReward && (amount == 0 || amount == 1)
+               ? ""
+               : "To lock a player, set gift to 1, and write only the item '4 -1 1'. '4 -1 0' lifts the lock";
+  if (amount < 1) return "The amount must be at least 1";
+  const auto isIn = [id](const EnumNames& names) { return !names.FindName(id).empty(); };
+  const auto require = [](bool exists, const char* kind, const char* file) {
+    return exists ? "" : fmt::format("There is no such {}: see {}", kind, file);
+  };
+  const char* profileTable = "assets/tables/Table_Profile.json";
+  switch (type) {
+    case MailItemType::Currency:
+      if (id == int(CurrencyType::ProfileFrame))
+        return require(HasRow("Table_Profile", "Frame", "Index", amount), "frame", profileTable);
+      if (id == int(CurrencyType::ProfileNameEffect))
+        return require(HasRow("Table_Profile", "Name", "Index", amount), "name effect", profileTable);
+      if (isIn(NamesOf(CurrencyType())) && !Function::IsGrantableCurrency(CurrencyType(id)))
+        return fmt::format("Players can't own {}", Name(CurrencyType(id)));
+      return require(isIn(NamesOf(CurrencyType())), "currency", "src/foundation/ids/currency_type.h");
+    case MailItemType::Hero:
+      return require(isIn(NamesOf(CharacterType())) && id != int(CharacterType::None), "hero",
+                     "src/foundation/ids/character_type.h");
+    case MailItemType::Relic:
+      return require(HasRow("Table_Relic", "RelicInfo", "ID", id), "relic", "assets/tables/Table_Relic.json");
+    case MailItemType::ShopProduct: return require(isIn(NamesOf(InAppProduct())), "product", "src/tables/shop.h");
+    case MailItemType::Rift: return id == 1 || id == 2 ? "" : "The second number must be 1, or 2 with rewards";
+  }
+  return "The first number must be a type from 1 to 5";
+}
+
+// The text is the column "gift" and, after a space, the column "items".
+void CheckMail(const std::string& giftAndItems) {
+  std::istringstream text(giftAndItems);
+  bool isGift = false;
+  text >> isGift;
+  std::vector<MailRewardItemInfo> items;
+  for (std::string item; std::getline(text, item, ',');) {
+    std::istringstream numbers(item);
+    int type = 0, id = 0, amount = 0;
+    if (!(numbers >> type >> id >> amount)) continue;  // GameServer refuses this text, or it is empty
+    items.push_back({MailItemType(type), id, amount});
+  }
+  if (isGift && items.empty())
+    throw std::runtime_error("If gift is 1, the player gets only the item, without a mail. So it needs an item.");
+  const bool isDirectReward = isGift && items.size() == 1;
+  for (const MailRewardItemInfo& item : items)
+    if (const std::string error = FindErrorInItem(item, isDirectReward); !error.empty())
+      throw std::runtime_error(fmt::format(
+          "No player would get the item \"{} {} {}\". {}. tools/server/game_server.cpp explains the numbers.",
+          int(item.RewardType), item.RewardNo, item.RewardAmount, error));
+}
+}  // namespace
+
+void AddOperatorChecks(Database& database) {
+  AddPlayerChecks(database);
+  // Smaller numbers are no times. GameServer refuses them.
+  RefuseRows(database, "mails", "until", "NEW.until BETWEEN 1000000000 AND unixepoch()",
+             "this time is over, so no player would get the mail. To withdraw a mail, write 0.");
+  RefuseRows(database, "versions", "needUpdate", "NEW.needUpdate NOT IN (0, 1, 2)",
+             "write 1 if players must update this version, 2 if they may, and otherwise 0.");
+  RefuseRows(database, "switches", "value", "typeof(NEW.value) <> 'integer'", "write a whole number.");
+  database.AddCheck("CheckMail", CheckMail);
+  for (const char* event : {"INSERT", "UPDATE OF items, gift"})
+    database.Run(
+        fmt::format("CREATE TEMP TRIGGER \"mail {0}\" BEFORE {0} ON mails "
+                    "BEGIN SELECT CheckMail((NEW.gift = 1) || ' ' || NEW.items); END",
+                    event));
+}
