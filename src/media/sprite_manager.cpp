@@ -179,7 +179,7 @@ void SpriteManager::GetNameEffect(const std::string& nameEffectId, Label& labelT
 // ---- colors ----
 
 Color SpriteManager::GetCurrencyColor(bool balance) {
-  return balance ? Color{0x3b, 0x2a, 0x20, 255} : Color{0xdf, 0x4a, 0x34, 255};
+  return balance ? Color{0x3b, 0x2a, 0x20, 255} : Color{0xb4, 0x2a, 0x16, 255};
 }
 Color SpriteManager::GetTierColor(Tier tier) { return TierColor(tier); }
 Color SpriteManager::GetTypeColor(AttributeType type) { return ElementColor(type); }

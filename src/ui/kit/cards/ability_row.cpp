@@ -18,7 +18,7 @@ void UIAbilityRow::ShowTextAndState(std::string_view text, AbilityState state) {
   const bool isLocked = state == AbilityState::Locked, isNew = state == AbilityState::New;
   Owner().SetActive(true);
   txt_Ability->SetText(text);
-  txt_Ability->tint = Color().WithAlpha(isLocked ? 0.6f : 1);
+  txt_Ability->tint = Color().WithAlpha(isLocked ? 0.7f : 1);
   Image& background = *Owner().Get<Image>();
   background.SetPicture(isNew ? "ui/tile-gold" : "ui/inset");
   constexpr Color white, cream{0xff, 0xe9, 0xb0, 0xff};
