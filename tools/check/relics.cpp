@@ -1,5 +1,7 @@
 #include <algorithm>
+#include <functional>
 #include <map>
+#include <numeric>
 
 #include "foundation/values/lists.h"
 #include "tables/relic.h"
@@ -55,21 +57,38 @@ std::string WhyUseless(const TableRelicItemData& relic) {
       return fmt::format("{} should have {} as its target, not \"{}\"", Name(ability), expectedTarget, target);
   return "";
 }
+
+// Returns the ability's highest total bonus from the relics that a player can use at the same time. He can't use two
+// relics of the same kind.
+float GetMaxBonus(UpgradeAbilityType ability) {
+  const Table_Relic& relics = *Table_Relic::Instance();
+  std::map<int, float> bonuses;  // the highest bonus of each kind, by RealID
+  for (const TableRelicItemData& relic : relics.RelicInfo) {
+    float bonus =
+        relic.DefaultAbility == ability ? relic.DefaultRate * float(relics.GetRelicMaxLevel(relic.Tier())) : 0;
+    for (const TableRelicItemData& lowerTier : relics.RelicInfo)
+      if (lowerTier.RealID == relic.RealID && lowerTier.ID <= relic.ID && lowerTier.Ability == ability)
+        bonus += lowerTier.Rate;
+    bonuses[relic.RealID] = std::max(bonuses[relic.RealID], bonus);
+  }
+  std::vector<float> sortedBonuses;
+  for (const auto& [kind, bonus] : bonuses) sortedBonuses.push_back(bonus);
+  std::ranges::sort(sortedBonuses, std::greater());
+  sortedBonuses.resize(std::min(sortedBonuses.size(), relics.RelicSlot.size()));
+  return std::accumulate(sortedBonuses.begin(), sortedBonuses.end(), 0.f);
+}
 }  // namespace
 
 void TableCheck::CheckRelics() {
   const Table_Relic& relics = *Table_Relic::Instance();
   if (!relics.GetRelicData(Table_Relic::ConvertID(210001, Tier::Normal)))
     ReportError("Table_Relic", "RelicInfo", "210001 is missing, which a tutorial gives");
-  std::map<UpgradeAbilityType, float> maxRates;  // the highest rate that a single relic can have
   const std::vector<int> droppedRelics = relics.GetRelicRealKeyList();
   ForEachRow(
       "Table_Relic", "RelicInfo", relics.RelicInfo, [&](const TableRelicItemData& relic, const auto& reportError) {
         const Tier tier = relic.Tier();
         if (tier < Tier::Normal || tier > Tier::Legend || Table_Relic::ConvertID(relic.RealID, tier) != relic.ID)
           return reportError("the ID doesn't match the RealID");
-        float& maxRate = maxRates[relic.DefaultAbility];
-        maxRate = std::max(maxRate, relic.DefaultRate * float(relics.GetRelicMaxLevel(tier)));
         for (const Tier lower : enumValues<Tier>)
           if (lower < tier && !relics.GetRelicData(Table_Relic::ConvertID(relic.RealID, lower)))
             reportError(fmt::format("the tier {} is missing below it", Name(lower)));
@@ -84,9 +103,9 @@ void TableCheck::CheckRelics() {
   for (const UpgradeAbilityType ability :
        {UpgradeAbilityType::OG_Customer_EatSpeed, UpgradeAbilityType::OG_Staff_CookSpeed,
         UpgradeAbilityType::OG_Staff_IngdFree})
-    if (5 * maxRates[ability] >= 100)
-      ReportError("Table_Relic", "RelicInfo", "five relics with {} reach {} percent", Name(ability),
-                  5 * maxRates[ability]);
+    if (const float maxBonus = GetMaxBonus(ability); maxBonus >= 100)
+      ReportError("Table_Relic", "RelicInfo", "the relics of a player can reach {} percent of {}", maxBonus,
+                  Name(ability));
   ForEachRow("Table_Relic", "RelicUpgrade", relics.RelicUpgrade,
              [previousLevel = 0.f](const TableRelicUpgradeData& level, const auto& reportError) mutable {
                if (level.Lv > 1 && level.Exp <= previousLevel)
