@@ -101,12 +101,9 @@ std::optional<SpecialRecruitResult> RecruitSpecial(int cardCountMultiplier) {
 
   const int offerNo = RollOfferNo(dropRates), previousLevel = Shop().SpecialRecruitLevel;
   const HeroRecruitSpecialData& offer = *Shop().GetHeroSpecialRecruitData(offerNo);
-  const UserHeroData& heroes = UserDataManager::UserHeroData;
   SpecialRecruitResult result{offerNo, offer.CharacterType, offer.Count * cardCountMultiplier};
-  if (Table_Character::Instance()->GetCharacterData(result.hero)->Tier != Tier::Legend) {
-    result.isNew = !heroes.HeroCardLevelDictionary.contains(result.hero);
-    result.isSoulStone = heroes.IsFullyAwake(result.hero);
-  }
+  if (Table_Character::Instance()->GetCharacterData(result.hero)->Tier != Tier::Legend)
+    result.isNew = !UserDataManager::UserHeroData.HeroCardLevelDictionary.contains(result.hero);
   Shop().SetHeroSpecialRecruitSelected(offerNo, cardCountMultiplier, price->amount);
   if (isFirstRecruitSinceReroll) Shop().AddSpecialRecruitGoldCount();
   result.isLevelUp = Shop().SpecialRecruitLevel > previousLevel;

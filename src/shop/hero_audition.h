@@ -20,10 +20,9 @@ struct SpecialRecruitPrice {
 struct SpecialRecruitResult {
   int offerNo = 0;  // the offer's number on the board
   CharacterType hero = CharacterType::None;
-  int cards = 0;             // the number of cards, or of pieces if the hero is a legend
-  bool isNew = false;        // the player didn't have this hero before
-  bool isSoulStone = false;  // the hero can't use more cards, so the player got soul stones instead
-  bool isLevelUp = false;    // SpecialRecruitLevel has increased, so the next boards have better heroes
+  int cards = 0;           // the number of cards, or of the pieces or soul stones that the player got instead
+  bool isNew = false;      // the player didn't have this hero before
+  bool isLevelUp = false;  // SpecialRecruitLevel has increased, so the next boards have better heroes
 };
 
 int GetUsedSpecialRecruitCount();  // how many heroes of the current board the player has recruited: 0 to 2

@@ -426,7 +426,7 @@ TEST_F(ShopPageTest, AuditionsShowThePlayersProgressWithTheirHeroes) {
   UserHeroData& heroes = UserDataManager::UserHeroData;
   heroes = {};
   heroes.HeroCardLevelDictionary = {{Knight, 24}, {Archer, 60}};
-  heroes.HeroCardAwakeDictionary = {{Knight, 2}, {Archer, 4}};
+  heroes.HeroCardAwakeDictionary = {{Knight, 2}, {Archer, 3}};
   heroes.HeroCardCountDictionary = {{Knight, 5}};
   UserDataManager::UserShopData.RerollSpecialRecruit();
   UserDataManager::UserShopData.HeroSpecialRecruitDataDictionary = {{1, {Knight, 1}}, {2, {Archer, 1}}, {3, {Monk, 1}}};
@@ -445,11 +445,11 @@ TEST_F(ShopPageTest, AuditionsShowThePlayersProgressWithTheirHeroes) {
     return FormatText("{0} {1}, {2} stars, {3:F2}", Translate("Label_Level"), level, stars, progress);
   };
   const float knightProgress = 5.f / float(neededCards);
-  EXPECT_THAT(getShownProgress(), ElementsAre(makeText(24, 2, knightProgress), makeText(60, 4, 1)));
+  EXPECT_THAT(getShownProgress(), ElementsAre(makeText(24, 2, knightProgress), makeText(60, 3, 0)));
   heroes.UpgradeLevelHeroCard(Knight);  // as on the hero's page, which a tap on him opens
   world.PlayFor(0.1);
   const std::string knightText = makeText(25, 2, knightProgress);
-  EXPECT_THAT(getShownProgress(), ElementsAre(knightText, makeText(60, 4, 1)));
+  EXPECT_THAT(getShownProgress(), ElementsAre(knightText, makeText(60, 3, 0)));
 
   // The progress of the drawn hero changes only after the animation, because it would reveal the result.
   SetAmount(HeroTicket_Crystal, 1);
@@ -492,6 +492,19 @@ TEST_F(ShopPageTest, CardsOfFullyAwakenedHeroesAreOfferedAsSoulStones) {
   }
   PlayerDataChanged(PlayerTopic::Heroes).Emit();
   EXPECT_THAT(getHeroOfferNames(), testing::Each(isSoulStone));
+
+  SetAmount(HeroTicket_Crystal, 1);
+  shop.RerollSpecialRecruit();
+  shop.HeroSpecialRecruitDataDictionary = {{1, {CharacterType::Pirate, 2}}};
+  UIPopup_HeroRecruit_Special::Open();
+  Object& audition = UIPopup_HeroRecruit_Special::Instance()->Owner();
+  EXPECT_EQ(audition.Find<Image>("Piece")->picture, "icon/HeroSoulStone_Epic");
+  EXPECT_TRUE(audition.Find("Piece")->IsShown());
+  EXPECT_FALSE(audition.Find("Figure")->IsShown());
+  audition.Find<Button>("go_ButtonRecruit")->Click();
+  audition.Find<Button>("go_Skip")->Click();
+  world.PlayFor(0.1);
+  EXPECT_THAT(audition.Find<Label>("txt_CharacterName")->text, isSoulStone);
 }
 
 // Cards of legends are enlarged at first, and stay on the screen meanwhile. A tap ends that for all of them.

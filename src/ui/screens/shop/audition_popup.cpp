@@ -6,7 +6,6 @@
 #include <cmath>
 
 #include "engine/world/world.h"
-#include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/session.h"
 #include "foundation/values/game_random.h"
 #include "foundation/values/lists.h"
@@ -158,7 +157,7 @@ void UIPopup_HeroRecruit_Special::OnUpdate(float seconds) {
   // Waits for the end of the animation, because the new number of cards would reveal which hero was drawn.
   if (isHeroProgressDirty_ && !isAnimationRunning_) {
     isHeroProgressDirty_ = false;
-    for (UIAuditionHero* slot : slots) slot->ShowProgress();
+    for (UIAuditionHero* slot : slots) slot->ShowReward();
   }
   const float targetMultiplier = float(selectedCardCountMultiplier_);
   if (shownCardCountMultiplier_ == targetMultiplier) return;
@@ -221,10 +220,10 @@ Routine UIPopup_HeroRecruit_Special::ShowRecruitedHero(SpecialRecruitResult recr
   drawnSlot.SetCovered(false);
   drawnSlot.Cheer();
   SoundManager::ActiveSound(SoundType::OutGame_TADA);
-  const Tier tier = GetHeroTier(recruitResult.hero);
-  const bool isLegend = tier == Tier::Legend;
-  txt_CharacterName->SetText(isLegend ? Translate("CurrencyName_HeroPiece_Legend")
-                                      : Table_Character::Instance()->GetCharacterData(recruitResult.hero)->Name());
+  const CurrencyType currency = GetAuditionCurrency(recruitResult.hero);
+  txt_CharacterName->SetText(currency != CurrencyType::None
+                                 ? Translate("CurrencyName_" + Name(currency))
+                                 : Table_Character::Instance()->GetCharacterData(recruitResult.hero)->Name());
   txt_Gain->SetText(fmt::format("x{}", recruitResult.cards));
   go_NamePlate->SetActive(true);
   co_await RealSeconds(0.5f);
@@ -233,11 +232,6 @@ Routine UIPopup_HeroRecruit_Special::ShowRecruitedHero(SpecialRecruitResult recr
     const CurrencyType paidTicket = row ? row->PriceType : CurrencyType::HeroTicket_Crystal;
     const Handle<NewHeroPopup> popup = NewHeroPopup::OpenFor(recruitResult.hero, paidTicket, {}, recruitResult.cards);
     co_await Until([&popup] { return !popup; });
-  }
-  if (recruitResult.isSoulStone) {  // the hero needs no more cards, so they became soul stones
-    const CurrencyType stone = Function::GetHeroPice(tier);
-    drawnSlot.ShowCurrency(stone);
-    txt_CharacterName->SetText(Translate("CurrencyName_" + Name(stone)));
   }
   isTapped_ = false;
   co_await Until([this] { return isTapped_; });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/session.h"
 #include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
@@ -132,18 +133,18 @@ std::string GetSurpriseTextKey() {
 
 // ---- the audition ----
 
+CurrencyType GetAuditionCurrency(CharacterType hero) {
+  const Tier tier = GetHeroTier(hero);
+  if (tier == Tier::Legend) return HeroPiece_Legend;
+  return UserDataManager::UserHeroData.IsFullyAwake(hero) ? Function::GetHeroPice(tier) : None;
+}
+
 void UIAuditionHero::Show(CharacterType hero, bool isAvailable) {
   hero_ = hero;
-  const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
-  const bool isLegend = row && row->Tier == Tier::Legend;
-  if (row) ApplyTierSkins(Owner(), row->Tier);
+  isAvailable_ = isAvailable;
+  ApplyTierSkins(Owner(), GetHeroTier(hero));
   Figure->SetArt(SpriteManager::GetCharacterSprite(hero, int(HeroCrop::Whole)));
-  if (isLegend) {
-    ShowCurrency(HeroPiece_Legend);
-  } else {
-    Piece->Owner().SetActive(false);
-    Figure->Owner().SetActive(true);
-  }
+  ShowReward();
   if (ClipPlayer* player = Figure->Owner().Get<ClipPlayer>()) player->Play();
   Sparks->SetActive(false);
   SetLight(isAvailable);
@@ -152,21 +153,17 @@ void UIAuditionHero::Show(CharacterType hero, bool isAvailable) {
   ClipPlayer& coverAnimation = *Owner().Get<ClipPlayer>();
   coverAnimation.JumpTo(coverAnimation.GetCurrentClip()->length);
   Cover->SetActive(!isAvailable);
-  isHeroVisible_ = isAvailable && !isLegend;
-  ShowProgress();
 }
 
-void UIAuditionHero::ShowProgress() {
-  go_LevelNew->SetActive(isHeroVisible_ && UserDataManager::UserHeroData.GetHeroCardLevel(hero_) < 1);
-  Progress->Show(isHeroVisible_ ? hero_ : CharacterType::None);
-}
-
-void UIAuditionHero::ShowCurrency(CurrencyType type) {
-  Figure->Owner().SetActive(false);
-  Progress->Owner().SetActive(false);
+void UIAuditionHero::ShowReward() {
+  const CurrencyType currency = GetAuditionCurrency(hero_);
   Image& currencyIcon = *Piece;
-  currencyIcon.Owner().SetActive(true);
-  currencyIcon.SetPicture(SpriteManager::GetSprite(type));
+  currencyIcon.Owner().SetActive(currency != None);
+  if (currency != None) currencyIcon.SetPicture(SpriteManager::GetSprite(currency));
+  Figure->Owner().SetActive(currency == None);
+  const bool hasProgress = isAvailable_ && currency == None;
+  go_LevelNew->SetActive(hasProgress && UserDataManager::UserHeroData.GetHeroCardLevel(hero_) < 1);
+  Progress->Show(hasProgress ? hero_ : CharacterType::None);
 }
 
 void UIAuditionHero::SetCovered(bool isCovered) {
@@ -183,8 +180,8 @@ void UIAuditionHero::Cheer() {
 
 void UIAuditionHero::OnClick_Slot() {
   const Image& currencyIcon = *Piece;
-  if (GetHeroTier(hero_) == Tier::Legend)
-    ShowCurrencyBubble(Owner(), currencyIcon.Owner(), HeroPiece_Legend);
+  if (const CurrencyType currency = GetAuditionCurrency(hero_); currency != None)
+    ShowCurrencyBubble(Owner(), currencyIcon.Owner(), currency);
   else if (hero_ != CharacterType::None)
     UIPopup_HeroInfo::Open(hero_);
 }

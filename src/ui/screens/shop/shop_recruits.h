@@ -46,16 +46,16 @@ class UIItem_Shop_Gotcha : public ShopItem {
   CLICKS(OnClick_Buy, OnClick_Info)
 };
 
-// Shows one of the three heroes of the audition. A cover hides a hero who was already recruited.
+// Shows one of the three heroes of the audition, or the currency that the player gets instead of the hero's cards. A
+// cover hides a hero who was already recruited.
 class UIAuditionHero : public UIPart {
  public:
   void Show(CharacterType hero, bool isAvailable);  // `isAvailable`: the player can still recruit the hero
-  void ShowProgress();                              // shows the player's progress with this hero
-  void ShowCurrency(CurrencyType type);             // shows a currency instead of the hero
+  void ShowReward();                                // must be called when the player's progress has changed
   void SetCovered(bool isCovered);                  // closes or opens the cover with an animation
   void SetLight(bool isLit);
   void Cheer();
-  void OnClick_Slot();  // opens the details of the hero or the pieces
+  void OnClick_Slot();  // opens the details of the hero or the currency
 
  private:
   WIDGET(Object, Spotlight)
@@ -67,8 +67,12 @@ class UIAuditionHero : public UIPart {
   WIDGET(Object, Cover)
   CLICKS(OnClick_Slot)
   CharacterType hero_ = CharacterType::None;
-  bool isHeroVisible_ = false;  // false for legends and recruited heroes
+  bool isAvailable_ = false;
 };
+
+// If the audition gives a currency instead of this hero's cards, returns this currency. Otherwise returns None. Legends
+// are given as pieces, and fully awakened heroes as soul stones.
+CurrencyType GetAuditionCurrency(CharacterType hero);
 
 // The audition on the shop page. It shows three heroes for a limited time, then three other heroes.
 class UIItem_Shop_HeroRecruitList_Special : public ShopItem {
