@@ -95,11 +95,11 @@ void OutGameStage::OnUpdate(float seconds) {
 void OutGameStage::SetSpeech() {
   constexpr int minReportedSales = 30;
   NPCController* cook = Staff.GetRandomStaff();
-  const bool isRoomVisible = OpenPopupCount() == 0;
-  if (isRoomVisible) {
+  // The restaurant doesn't handle taps while another page or a tutorial covers it.
+  const bool isRoomVisible = OpenPopupCount() == 0 && Events.canRestaurantHandleTaps();
+  if (cook && isRoomVisible) {
     const int salesToReport = std::exchange(OfflineSales, 0);
-    if (cook && salesToReport >= minReportedSales)
-      return cook->Say(FormatText(Translate("Speech_SoldAway"), salesToReport));
+    if (salesToReport >= minReportedSales) return cook->Say(FormatText(Translate("Speech_SoldAway"), salesToReport));
   }
   const int speakerIndex = GetRandom().Int(0, Staff.StaffCount() + Customer.CustomerCount());
   const bool isCook = speakerIndex < Staff.StaffCount();

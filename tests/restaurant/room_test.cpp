@@ -479,6 +479,16 @@ TEST_F(RestaurantRoomTest, AGuestGetsAngryAfterSeveralTaps) {
   EXPECT_TRUE(IsLineOf(tapAndGetSpeech(), "Speech_SoldOut_Customer"));
 }
 
+TEST_F(RestaurantRoomTest, CooksReportOfflineSalesWhenThePlayerSeesThem) {
+  Open({1, 10, 2, 2, 100});
+  Stage().OfflineSales = 1272;
+  for (const bool isPageOpen : {true, false}) {
+    Stage().Events.canRestaurantHandleTaps = [isPageOpen] { return !isPageOpen; };
+    Stage().SetSpeech();
+    EXPECT_EQ(Stage().OfflineSales, isPageOpen ? 1272 : 0);
+  }
+}
+
 TEST_F(RestaurantRoomTest, SpeechBubblesNeitherOverlapNorRepeatEachOther) {
   Open({1, 10, 1, 1, 0});
   CustomerController &first = *Stage().Customer.Customers().at(0), &second = *Stage().Customer.Customers().at(1);

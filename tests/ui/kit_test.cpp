@@ -219,16 +219,18 @@ TEST_F(UserInterface, ToastIsHiddenBehindNewPopups) {
     world.PlayFor(1);
     EXPECT_FALSE(Notify::GetActive());
   }
-  // The time of a new toast doesn't include that of the previous one.
-  Notify::Open("Soup");
-  world.PlayFor(1.9);
-  Notify::Open("Salad");
-  world.PlayFor(0.6);
-  UIPopup_PurchaseCheck::Open(CurrencyType::Gem, 5);
-  world.PlayFor(1);
-  UIPopup_PurchaseCheck::CloseIfOpen();
-  world.PlayFor(0.1);
-  EXPECT_TRUE(isToastVisible());
+  // The time of a new toast doesn't include that of the previous one. A long text takes longer to read.
+  for (const auto& [text, seconds] : {std::pair("Salad", 0.6), {"Saving doesn't work! Is the disk full?", 2}}) {
+    Notify::Open("Soup");
+    world.PlayFor(1.9);
+    Notify::Open(text);
+    world.PlayFor(seconds);
+    UIPopup_PurchaseCheck::Open(CurrencyType::Gem, 5);
+    world.PlayFor(1);
+    UIPopup_PurchaseCheck::CloseIfOpen();
+    world.PlayFor(0.1);
+    EXPECT_TRUE(isToastVisible()) << text;
+  }
   world.PlayFor(3);
   // A toast that opens after the popup stays visible.
   Notify::Open("Soup");
@@ -310,6 +312,8 @@ TEST_F(UserInterface, DialogsCloseAfterTheirTime) {
   world.PlayFor(2.7);
   Notify::Open("More soup");  // the new text is shown for its full time
   EXPECT_NEAR(measureOpenTime(Notify::GetActive), 5, 0.05);
+  Notify::Open(std::string(170, 'm'));  // the player needs 10.5 seconds to read this text
+  EXPECT_NEAR(measureOpenTime(Notify::GetActive), 10.5, 0.05);
   Notify::Open("A tap");
   world.PlayFor(0.55);
   EXPECT_TRUE(Tap("BG"));

@@ -238,6 +238,9 @@ TEST_F(ProfileTest, PlayerNamesAreCheckedAndPaid) {
   EXPECT_EQ(Player::Name(), "가나다라마바사아");
   EXPECT_FALSE(UIPopup_ProfileNameChange::GetActive());
   EXPECT_EQ(GetAmount(CurrencyType::Crystal), crystals);
+  enterName("가나다라마바사아");  // the player already has this name, so he doesn't pay
+  EXPECT_FALSE(UIPopup_ProfileNameChange::GetActive());
+  EXPECT_FALSE(IsPopupOpen("UIPopup_PurchaseCheck"));
 
   // Later changes cost crystals. They need the player's confirmation and enough crystals.
   Player::UserResourceData.RemoveCurrency(CurrencyType::Crystal, crystals);

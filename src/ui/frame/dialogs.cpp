@@ -1,5 +1,9 @@
 #include "ui/frame/dialogs.h"
 
+#include <algorithm>
+
+#include "engine/view/widgets/text_field.h"
+#include "foundation/runtime/localize_manager.h"
 #include "platform/links.h"
 #include "ui/frame/popup_manager.h"
 
@@ -7,6 +11,16 @@ POPUP(UIPopup_GeneralConfirm)
 POPUP(UIPopup_GeneralNotify)
 POPUP(UIPopup_NormalLoading)
 POPUP(UIPopup_UpdateNotify)
+
+namespace {
+// Returns how many seconds the player needs to notice and read this text.
+float GetReadSeconds(std::string_view text) {
+  constexpr float secondsToNotice = 0.5f;
+  const bool isKorean = LocalizeManager::CurrentLanguage() == LanguageType::KOR;
+  const float lettersPerSecond = isKorean ? 10 : 17;
+  return secondsToNotice + float(TextField::CountUtf16Units(text)) / lettersPerSecond;
+}
+}  // namespace
 
 void UIPopup_GeneralConfirm::OnEnter(std::string text, std::function<void(bool)> callback) {
   text_Message->SetText(text);
@@ -27,6 +41,7 @@ void UIPopup_GeneralNotify::OnEnter(std::string text, float anchorY) {
   BG->Owner().SetActive(true);
   openedAt_ = GetWorld().time.real;
   visibleSeconds_ = 0;
+  neededReadSeconds_ = std::max(readTime, GetReadSeconds(text));
 }
 
 void UIPopup_GeneralNotify::OnUpdate(float) {
@@ -37,7 +52,7 @@ void UIPopup_GeneralNotify::OnUpdate(float) {
   BG->Owner().SetActive(!isHiddenByPopup);
   if (isHiddenByPopup) return;
   visibleSeconds_ += GetWorld().time.realFrameSeconds;
-  if (visibleSeconds_ > secondsUntilAutoClose) Close();
+  if (visibleSeconds_ > std::max(secondsUntilAutoClose, neededReadSeconds_)) Close();
 }
 
 void UIPopup_GeneralNotify::Close() {

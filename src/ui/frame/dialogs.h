@@ -21,22 +21,23 @@ class UIPopup_GeneralConfirm : public UIPopup<UIPopup_GeneralConfirm> {
   std::function<void(bool)> onAnswered_;
 };
 
-// A short message, also called a toast. The toast closes after `secondsUntilAutoClose`. After `minVisibleSeconds`, a
-// tap closes it, too. A new toast replaces the old one and is shown for its full time. A toast isn't in the list of
-// open popups, so the game continues.
+// A short message, also called a toast. The toast closes after `secondsUntilAutoClose`, or later if its text takes
+// longer to read. After `minVisibleSeconds`, a tap closes it, too. A new toast replaces the old one and is shown for
+// its full time. A toast isn't in the list of open popups, so the game continues.
 //
-// A popup that opens in front of the toast hides it. When the popup closes, the toast appears again, unless it was
-// already visible for `readTime`. If the player changes between restaurant and battle, a hidden toast is closed.
+// A popup that opens in front of the toast hides it. When the popup closes, the toast appears again, unless the player
+// had enough time to read it. If the player changes between restaurant and battle, a hidden toast is closed.
 class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
  public:
   void OnEnter(std::string text, float anchorY = 0.68f);  // 0: lower edge of the screen, 1: upper edge
   // Does nothing until the toast was visible for `minVisibleSeconds`.
   void Close() override;
   static void CloseIfShowing(std::string_view text);  // closes the toast only if it shows this text
-  bool WasVisibleLongEnoughToRead() const { return visibleSeconds_ >= readTime; }
+  bool WasVisibleLongEnoughToRead() const { return visibleSeconds_ >= neededReadSeconds_; }
   bool IsHiddenByPopup() const { return !BG->Owner().IsActive(); }
 
-  // These times are in real seconds, because the game may be paused while the toast is visible.
+  // These times are in real seconds, because the game may be paused while the toast is visible. `readTime` is the time
+  // that the player needs to read even the shortest text.
   float minVisibleSeconds = 0.5f, readTime = 1.5f, secondsUntilAutoClose = 5;
   FIELDS_AFTER(IUIPopup, minVisibleSeconds, readTime, secondsUntilAutoClose)
 
@@ -46,8 +47,9 @@ class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
  private:
   WIDGET(Box, BG)
   WIDGET(Label, text_Notify)
-  float visibleSeconds_ = 0;  // real seconds for which this text was visible
-  double openedAt_ = 0;       // the time when this text was set, in real seconds
+  float visibleSeconds_ = 0;     // real seconds for which this text was visible
+  float neededReadSeconds_ = 0;  // depends on the length of the text
+  double openedAt_ = 0;          // the time when this text was set, in real seconds
 };
 
 // Covers the screen while the game waits for a server or another service. The popup closes after at most `maxSeconds`

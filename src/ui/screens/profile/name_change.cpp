@@ -17,6 +17,7 @@ void UIPopup_ProfileNameChange::OnEnter() {
 void UIPopup_ProfileNameChange::OnClick_Change() {
   const std::string name = txt_InputField->Text();
   if (!IsValidName(name)) return;
+  if (name == UserDataManager::Name()) return Close();  // the player doesn't pay for a name that he already has
   const auto rename = [name] {
     const bool isChanged = ChangePlayerName(name);
     if (isChanged) CloseIfOpen();
