@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/view/widgets/input.h"
+#include "foundation/runtime/popups.h"
 #include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
@@ -25,12 +26,19 @@ constexpr double minPlaySeconds = minAbsenceSeconds;  // after playing this long
 constexpr double maxSecondsWithoutTouch = 60;
 double GetSteadyTime() { return TimeManager::Instance()->clock.getSteadyTime(); }
 
+// While the popup that locks the game is open, other popups wait behind it. But the game must still receive the
+// server's data, because only the server can lift the lock.
+bool IsGameLocked() { return IsPopupOpen("UIPopup_CheaterLock"); }
+
 bool CanShowPopupInRestaurant() {
+  if (IsGameLocked()) return true;
   const Session& session = Session::Current();
   return session.IsInRestaurant() && !OutGameManager::Instance()->OpenSequence() &&
          session.CurrentTutorial == TutorialType::None;
 }
-bool CanShowRewards() { return CanShowPopupInRestaurant() && UserDataManager::CanOpenAutomaticPopup(); }
+bool CanShowRewards() {
+  return IsGameLocked() || (CanShowPopupInRestaurant() && UserDataManager::CanOpenAutomaticPopup());
+}
 }  // namespace
 
 // ---- absences ----

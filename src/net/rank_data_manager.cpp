@@ -186,6 +186,10 @@ ResultRoutine<RankDataManager::RankResponse> RankDataManager::SendRankRequest(st
     co_return cachedResponse;
   }
 
+  if (!UserDataManager::IsInstance()) {  // the game reloads, so no save could use the response
+    co_await NextFrame();
+    co_return {ServerResponse(), true};
+  }
   const Handle<UserDataManager> userData = UserDataManager::Instance();  // becomes null if another save is loaded
   // The timeout is only one second if the server hasn't responded to earlier requests for a long time.
   const double timeoutAt = GetWorld().time.real +
@@ -454,7 +458,8 @@ void RankDataManager::RequestUpdateUserInfo() {
 void RankDataManager::OnQuitting() {
   constexpr float timeoutSeconds = 1;
   const bool isUploadWaiting = delayedProfileUpload_.IsRunning();
-  if (isUploadWaiting)
+  // While the game reloads, the profile is empty. The next start of the game uploads it.
+  if (isUploadWaiting && UserDataManager::IsSaveLoaded())
     SendRequestAndWait("updateuserinfo",
                        {{"userID", NorvaneService::GetEncodedUserKey()}, {"userInfo", EncodeProfile()}},
                        timeoutSeconds);
@@ -464,7 +469,7 @@ Routine RankDataManager::UploadProfileWhenAllowed() {
   const double nextUploadAt = lastProfileUploadTime_ + profileUploadIntervalSeconds;
   co_await RealSeconds(float(std::max(0.0, nextUploadAt - GetWorld().time.real)));
   // While the game reloads, the profile is empty. LoadComplete then requests the upload again.
-  if (!UserDataManager::IsInstance() || !UserDataManager::Instance()->IsSaveLoaded()) co_return;
+  if (!UserDataManager::IsSaveLoaded()) co_return;
   lastProfileUploadTime_ = GetWorld().time.real;
   Start(SendRankRequest("updateuserinfo", {{"userInfo", EncodeProfile()}}), [](const RankResponse&) {});
 }

@@ -23,6 +23,9 @@ COMPONENT(PlatformLoginManager)
 
 namespace {
 constexpr const char *linkEntry = "AccountLink", *linkTypeEntry = "AccountLinkType", *deletionEntry = "AccountDeletion";
+// After SwitchPlayer, this entry contains the player's former user key until the server has linked his account to the
+// new one.
+constexpr const char* formerPlayerEntry = "AccountFormerPlayer";
 
 void ShowTranslatedToast(const char* text) { ShowToast(Translate(text)); }
 void SendLog(const std::string& text, int logType = NorvaneService::infoLog) {
@@ -173,7 +176,7 @@ ResultRoutine<SaveConflictResult> PlatformLoginManager::PromptForLogin() {
 
 // Called when the server wants this device to continue as `newPlayer`. Lets the player choose which save he keeps.
 ResultRoutine<SaveConflictResult> PlatformLoginManager::SwitchPlayer(std::string newPlayer) {
-  const std::string previousKey = NorvaneService::GetEncodedUserKey();
+  const std::string previousPlayer = NorvaneService::GetUserIndex(), previousKey = NorvaneService::GetEncodedUserKey();
   std::vector<std::pair<LoginType, std::string>> accountsToLink;  // the string is Owner::nextSequenceNumber
   for (const SignInService& account : SignInService::All()) {
     if (!account.IsLogin() || KeyValueStore::Get().GetText(account.playerKeyEntry) != NorvaneService::GetUserIndex())
@@ -195,8 +198,13 @@ ResultRoutine<SaveConflictResult> PlatformLoginManager::SwitchPlayer(std::string
   if (!hasSwitched) postponedChoices_.insert(newPlayer);
   if (hasSwitched || result == SaveConflictResult::Done)
     SendRequest("recoverComplete", {{"userID", previousKey}, {"state", hasSwitched ? "1" : "0"}});
-  if (hasSwitched)
-    for (const auto& [type, nextSequenceNumber] : accountsToLink) co_await UpdateUserIndex(type, nextSequenceNumber);
+  if (hasSwitched && !accountsToLink.empty()) {
+    // If a request gets lost, LinkAccount repeats it.
+    KeyValueStore::Get().SetText(formerPlayerEntry, previousPlayer);
+    KeyValueStore::Get().FlushInBackground();
+    // Doesn't wait for the responses, because the game would then continue with the old save.
+    for (const auto& [type, nextSequenceNumber] : accountsToLink) Start(UpdateUserIndex(type, nextSequenceNumber));
+  }
   co_return result;
 }
 
@@ -272,7 +280,7 @@ ResultRoutine<SaveConflictResult> PlatformLoginManager::ResolveSaveConflict(std:
   co_await Until([] {
     // While the game reloads, the popup would show an empty save of this device. While the player deletes his data, he
     // could load a save that is then deleted, too.
-    if (!UserDataManager::IsInstance() || !UserDataManager::Instance()->IsSaveLoaded()) return false;
+    if (!UserDataManager::IsSaveLoaded()) return false;
     const Session& session = Session::Current();
     // Also waits while rewards are being claimed, because they aren't in the save yet.
     const bool isClaiming = RankDataManager::IsInstance() && RankDataManager::Instance()->IsClaimingRiftReward();
@@ -366,6 +374,7 @@ ResultRoutine<SaveConflictResult> PlatformLoginManager::LinkAccount(LoginType ty
   const auto [outcome, owner, nextSequenceNumber] = co_await RequestAccountOwner(type);
   if (outcome != Outcome::Done) co_return ToSaveConflictResult(outcome);
   if (owner == NorvaneService::GetUserIndex()) {
+    KeyValueStore::Get().Remove(formerPlayerEntry);
     if (!account.account.email.empty())
       SendRequest("updatePlatformUserInfo2",
                   {{"platformUserID", *GetEncryptedId(account)}, {"email", ToBase64(account.account.email)}});
@@ -383,6 +392,12 @@ ResultRoutine<SaveConflictResult> PlatformLoginManager::LinkAccount(LoginType ty
   // First makes sure that this device has its player's latest save.
   const SaveConflictResult checkResult = co_await StartOrJoinSaveConflictCheck();
   if (checkResult != SaveConflictResult::Done) co_return checkResult;
+  const bool hasPlayerLeftOwner = owner == KeyValueStore::Get().GetText(formerPlayerEntry);
+  if (hasPlayerLeftOwner) {  // the player has already chosen between the two saves in SwitchPlayer
+    SaveLinkedAccount(account);
+    co_await UpdateUserIndex(type, nextSequenceNumber);
+    co_return SaveConflictResult::Done;
+  }
   Future<LoadedSave> loadResult;
   UserDataSaveCloud::Instance()->LoadDataNorvane(owner, loadResult);
   LoadedSave otherSave = co_await loadResult;
@@ -433,6 +448,7 @@ Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string nextSe
   const bool isLinked = code == 1;
   if (isLinked) {
     KeyValueStore::Get().SetText(account.playerKeyEntry, player);
+    KeyValueStore::Get().Remove(formerPlayerEntry);
     KeyValueStore::Get().FlushInBackground();
   } else {
     SendLog("RequestUpdatePlatformUserID Platform Error " + std::to_string(code), NorvaneService::errorLog);

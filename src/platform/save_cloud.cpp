@@ -156,9 +156,10 @@ void UserDataSaveCloud::Initialize() {
 
 // ---- making and reading snapshots ----
 
-// Makes a snapshot of the save. Returns nothing if the save is empty or can't be encrypted.
+// Makes a snapshot of the save. Returns nothing if no save is loaded, or if the save can't be encrypted.
 std::optional<UserDataSaveCloud::SaveSnapshot> UserDataSaveCloud::MakeSnapshot() {
   using namespace GameSettings;
+  if (!UserDataManager::IsSaveLoaded()) return {};
   const auto& backupFileKey = copyKey;
   const bool hasEncryptionKey = HasValidKeyLength(saveServerKey) || HasValidKeyLength(backupFileKey);
   if (!hasEncryptionKey) {
@@ -318,7 +319,7 @@ ResultRoutine<Outcome> UserDataSaveCloud::Upload(UploadPurpose purpose, bool mus
   }
   // If the game has reloaded during the requests, the player's data may not be loaded yet.
   const bool canReplace =
-      mustReplace ? activeDevice.isKnown && userDataManager && userDataManager->IsSaveLoaded()
+      mustReplace ? activeDevice.isKnown && userDataManager && UserDataManager::IsSaveLoaded()
                   : CanUpload() && (!isForDevices || (activeDevice.isThisDevice && hasSeenLatestServerSave_));
   // Another player's save may have been loaded during the requests.
   const bool isSamePlayer = player == NorvaneService::GetUserIndex();

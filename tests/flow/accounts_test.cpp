@@ -49,8 +49,11 @@ struct Accounts : ProgramTest {
     sendRequests();
     servers.getFault = {};
     SceneChanger::Get().ReloadGame();
-    for (const bool isManagerCreated : {false, true})
+    for (const bool isManagerCreated : {false, true}) {
       for (int i = 0; i < 100 && UserDataManager::IsInstance() != isManagerCreated; ++i) world->PlayFrame(0.02);
+      RankDataManager::Instance()->RequestRiftGetWeekState(0);  // a timer may do this at any time
+    }
+    EXPECT_THAT(errors, IsEmpty());
     for (const auto& sendLateRequest : std::exchange(servers.delayedCalls, {})) sendLateRequest();
   }
   void DeleteLocalSave() {  // as on another device with the same settings
@@ -177,6 +180,39 @@ TEST_F(Accounts, ASecondDeviceLoadsTheSaveAndItsMails) {
   EXPECT_TRUE(WaitForWidget("buttonLoginGPG"));  // the player is new, and his account isn't linked any more
   EXPECT_THAT(servers.server.database.Run("SELECT * FROM accounts"), IsEmpty());
   world = nullptr;  // before `servers`, because the world still uses them
+}
+
+// The support has restored an old save under a new key. The player takes it, but the request that moves his account to
+// this key gets lost. Another device has uploaded a save that this one doesn't know.
+TEST_F(Accounts, ASaveFromTheSupportIsntLostWithARequest) {
+  ServersInMemory servers;
+  Database& database = servers.server.database;
+  StartAndLogIn();
+  SetGold(50), ResourceData().Save(true);
+  const std::string player = NorvaneService::GetUserIndex(), restoredPlayer = NorvaneService::GenUserKey();
+  CloseProgram();
+  database.Query("INSERT INTO players (key, save, came) SELECT ?, save, came FROM players", restoredPlayer);
+  Start();
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  SetGold(7), ResourceData().Save(true);
+  CloseProgram();
+  const std::string lostSave = database.Query("SELECT save FROM players WHERE key = ?", player)[0][0];
+  database.Query("UPDATE players SET switchTo = ?, save = ? WHERE key = ?", restoredPlayer,
+                 Gzip(*Ungzip(lostSave) + "\n"), player);
+  servers.getFault = [hasFailed = false](const std::string& endpoint) mutable {
+    return endpoint == "updatePlatformUserInfo" && !std::exchange(hasFailed, true) ? ServersInMemory::RequestLost
+                                                                                   : ServersInMemory::None;
+  };
+  Start();
+  WaitAndTap("Take");
+  WaitAndTap("UIPopup_GeneralConfirm/Yes");
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame, 30));
+  EXPECT_EQ(GetGold(), 50);
+  world->PlayFor(20);
+  EXPECT_FALSE(IsPopupOpen("UIPopup_GameDataSelect"));
+  EXPECT_EQ(NorvaneService::GetUserIndex(), restoredPlayer);
+  EXPECT_EQ(database.Run("SELECT player FROM accounts")[0][0], restoredPlayer);
+  CloseProgram();
 }
 
 TEST_F(Accounts, TheNewerOfTwoSavesIsOffered) {
@@ -337,6 +373,8 @@ TEST_F(Accounts, AReloadNeverLetsAnEmptyProfileReplaceThePlayersProfile) {
   const std::string name = UserDataManager::Name();
   EXPECT_THAT(getProfile(), testing::HasSubstr(name));
   DelayRequestsUntilReload(servers, updateProfile);
+  world->Quit();  // sends the delayed profile, unless the player's data isn't loaded yet
+  EXPECT_THAT(getProfile(), testing::HasSubstr(name));
   world->PlayFrame(60);
   world->PlayFrame(0.02);
   EXPECT_THAT(getProfile(), testing::HasSubstr(name));

@@ -211,6 +211,46 @@ TEST_F(ServerUpdates, ReplaceTheMailsAfterTheSavesAreCompared) {
   EXPECT_THAT(getMailAmounts(), testing::ElementsAre(71, 20));
 }
 
+// Other popups wait behind the popup that locks the game, but the mail that lifts the lock must not.
+TEST_F(ServerUpdates, LockThePlayerUntilTheyLiftTheLock) {
+  const auto isLocked = [] { return IsPopupOpen("UIPopup_CheaterLock"); };
+  const auto fight = [this] {
+    SceneChanger::Get().ChangeToBattle({StageType::Normal, 1, 1});
+    ASSERT_TRUE(RunUntilLoaded(GameStep::InGame));
+    TouchAfter(61);
+    SceneChanger::Get().ChangeToRestaurant();
+    ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+    RunFor(3);
+    ClosePopup("UIPopup_LevelUp");
+  };
+  const auto restartTwice = [this] {  // the second time, only the save contains the lock
+    for (const bool isOnline : {true, false}) {
+      CloseProgram();
+      if (!isOnline) servers.getFault = [](const std::string&) { return ServersInMemory::RequestLost; };
+      StartGame();
+      RunFor(2);
+      UserDataManager::SetExp(1000);  // after the second start, the level-up popup waits behind the lock
+    }
+    servers.getFault = {};
+    RunFor(120);
+  };
+  for (const std::function<void()>& play :
+       {std::function<void()>([this] { TouchAfter(61); }), {fight}, {restartTwice}}) {
+    SendMail("4 -1 1", true);
+    play();
+    RunFor(3);
+    ASSERT_TRUE(isLocked());
+    PressBackKey();
+    Input::Get().Tap({1, 1});
+    RunFor(1);
+    EXPECT_TRUE(isLocked());
+    EXPECT_FALSE(IsShown("UIPopup_CheaterLock/Close"));
+    SendMail("4 -1 0", true);
+    TouchAfter(61);
+    EXPECT_FALSE(isLocked());
+  }
+}
+
 // The leaderboard may respond after another save was loaded.
 TEST_F(ServerUpdates, OfLeaderboardsAreOnlyAppliedToThePlayerWhoRequestedThem) {
   RankDataManager& rankManager = *RankDataManager::Instance();

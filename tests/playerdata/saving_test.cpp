@@ -591,7 +591,8 @@ TEST_F(SavingTest, RestoresASnapshot) {
   items.push_back({"UserMoonData", "?"});  // a part of a newer build
   EXPECT_TRUE(Manager::Instance()->SetAllData(items));
   game.LoadComplete();
-  SetState(2);  // changes by code that runs until the reload
+  Manager::Instance()->SetEnableSave(true);  // for example because the deletion of the player has failed
+  SetState(2);                               // changes by code that runs until the reload
   game.world->PlayFor(20);
   game.Stop();
   game.Start();

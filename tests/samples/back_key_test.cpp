@@ -26,8 +26,9 @@ Names GetOpenNames(World& world) {
 }
 
 TEST(BackKey, ClosesOnlyTheFrontmostPopup) {
-  const std::set<std::string> needsChoice = {"UIPopup_SkillSelect",    "UIPopup_StageClear", "UIPopup_StageFail",
-                                             "UIPopup_GameDataSelect", "UIPopup_GameLogin",  "UIPopup_Advert"};
+  const std::set<std::string> needsChoice = {"UIPopup_SkillSelect",    "UIPopup_StageClear",     "UIPopup_StageFail",
+                                             "UIPopup_UseItem_Revive", "UIPopup_GameDataSelect", "UIPopup_GameLogin",
+                                             "UIPopup_CheaterLock",    "UIPopup_Advert"};
   std::set<std::string> closedPopups, revealingPopups;
   for (const Sample& sample : Sample::All()) {
     World world;

@@ -2,6 +2,7 @@
 
 #include <SDL2/SDL.h>
 #include <SDL2/SDL_image.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <array>
@@ -16,6 +17,7 @@
 #include "engine/base/log.h"
 #include "engine/draw/painter_gpu.h"
 #include "engine/files/folders.h"
+#include "engine/files/key_value_store.h"
 #include "engine/view/loaded_function.h"
 #include "engine/view/screen_saver.h"
 #include "engine/view/visual.h"
@@ -117,12 +119,14 @@ void InstallTerminationHandlers() {
   }
   std::signal(SIGPIPE, SIG_IGN);  // The reader of the program's output may end before the game does.
 
-  // If the X server ends before the game, Xlib calls this handler and ends the program. So the handler saves the game.
+  // If the X server ends before the game, Xlib calls this handler. The handler saves the game and ends the program
+  // without closing the sound device, because the system's sound server may no longer respond.
   using Handler = int (*)(void* display);
   if (const auto setErrorHandler = FindLoadedFunction<Handler(Handler)>("libX11.so.6", "XSetIOErrorHandler"))
-    setErrorHandler([](void*) {
+    setErrorHandler([](void*) -> int {
       if (World::Exists() && !World::Current().hasQuit) World::Current().Quit();
-      return 0;
+      KeyValueStore::Get().FlushAndWait();
+      _exit(1);
     });
 }
 }  // namespace

@@ -67,8 +67,13 @@ const std::string& PlayerRecord::InstallTime() { return UserData.InstallTime; }
 
 int PlayerRecord::IsCheater() { return UserData.IsCheater ? UserData.IsCheater->Value() : 0; }
 void PlayerRecord::SetIsCheater(int isCheater) {
+  constexpr const char* lockPopup = "UIPopup_CheaterLock";
   UserData.IsCheater = isCheater;
   UserData.Save(soon);
+  if (isCheater != 1)
+    ClosePopup(lockPopup);
+  else if (Session::Current().IsInRestaurant())  // otherwise, GameManager opens the popup after the battle
+    OpenPopup(lockPopup);
 }
 
 bool PlayerRecord::InGameSpeedX3() { return UserResourceData.GetCurrency(CurrencyType::InGameSpeedX3) > 0; }
@@ -135,7 +140,8 @@ bool PlayerRecord::CanOpenAutomaticPopup(bool isLevelUpPopup) {
   if (!isInRestaurant || isTutorialRunning) return false;
   for (const auto& [type, flyingRewards] : UserResourceData.DelayedCurrencyDictionary2)
     if (!flyingRewards.empty()) return false;
-  if (isLevelUpPopup) return !IsPopupOpen("UIPopup_LevelUp") && !IsPopupOpen("UIPopup_Quit");
+  if (isLevelUpPopup)
+    return !IsPopupOpen("UIPopup_LevelUp") && !IsPopupOpen("UIPopup_Quit") && !IsPopupOpen("UIPopup_CheaterLock");
   const bool isLevelUpPending = levelUpRoutine_.IsRunning();
   return !isLevelUpPending && OpenPopupCount() == 0;
 }

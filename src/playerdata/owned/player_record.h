@@ -57,6 +57,7 @@ class PlayerRecord {
   static const std::string& InstallVersion();
   static const std::string& InstallTime();
   static int IsCheater();  // returns 1 if the server has locked the player out of the game
+  // Also opens or closes the popup that locks the game.
   static void SetIsCheater(int isCheater);
   static bool Review();  // returns whether the game has asked the player for a rating
   static void SetReview(bool review);

@@ -158,6 +158,7 @@ void SaveData::Save(bool direct) {
 }
 
 void UserDataManager::SetEnableSave(bool enableSave) {
+  if (isSaveReplaced_) return;  // the old data must not overwrite the new save
   isSavingEnabled_ = enableSave;
   isSaveReadOnly_ = !enableSave;
 }
@@ -310,6 +311,7 @@ bool UserDataManager::SetAllData(const std::vector<UserDataServerInfo>& snapshot
       if (!jsonByPart.contains(part.name)) KeyValueStore::Get().Remove(NorvaneSaveLoad::GetKey(part.name, isBackup));
   constexpr bool enableSave = false;
   SetEnableSave(enableSave);
+  isSaveReplaced_ = true;
   KeyValueStore::Get().FlushInBackground();
   return true;
 }

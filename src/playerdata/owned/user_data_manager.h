@@ -40,10 +40,10 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
 
   void Load() override;
   void LoadComplete() override;
-  // Returns false before the player's data is loaded, and after its save was replaced or deleted.
-  bool IsSaveLoaded() const { return !isSaveReadOnly_; }
+  // Returns false before the player's data is loaded, and as soon as its save is being replaced or deleted.
+  static bool IsSaveLoaded() { return IsInstance() && !Instance()->isSaveReadOnly_; }
 
-  // After SetEnableSave(false), nothing is saved until the game is loaded again.
+  // Stops all saves, or allows them again. After SetAllData, nothing is saved until the game is loaded again.
   bool EnableSave() const { return isSavingEnabled_; }
   void SetEnableSave(bool enableSave);
   void SaveAll();        // writes all changed parts to the store
@@ -91,6 +91,7 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
   static inline uint64_t fullSaveCount_ = 0;           // how often all changed parts were written to the store
   bool isSavingEnabled_ = false;                       // whether the regular saves are on
   bool isSaveReadOnly_ = true;     // true before the data is loaded, and after saving was disabled: writes nothing
+  bool isSaveReplaced_ = false;    // whether the store contains another save than the memory
   bool isPaused_ = false;          // whether the program is in the background
   bool isTimeStopped_ = false;     // whether the game's time is stopped
   bool hasLostSaves_ = false;      // whether the game must still tell the player that it can't read old saves
