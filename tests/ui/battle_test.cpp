@@ -340,6 +340,7 @@ TEST_F(BattlePopups, HeroesOfTheHighestStepAreAnnouncedOneByOne) {
     if (name.Key == "Character_Name_10003") name.ENG = "Ice Mage";
     if (name.Key == "Character_Name_10005") name.ENG = "Archer";
   }
+  world.time.scale = 2;  // The texts stay visible for the same time as in a slow battle.
   Stage().Events.heroReachedMaxStep.Emit(CharacterType::IceMage);
   Stage().Events.heroReachedMaxStep.Emit(CharacterType::Archer);
   EXPECT_EQ(Text("txt_Name_01") + "/" + Text("txt_Name_02"), "Ice/Mage");
@@ -401,6 +402,13 @@ TEST_F(BattlePopups, DestroyedWallIsRevivedOrTheBattleIsLost) {
   Stage().Wall->HP().TakeDamage({}, 10000);
   EXPECT_FALSE(IsBattleRunning());
   EXPECT_EQ(Text("UIPopup_UseItem_Revive/Left"), Translate("Button_GiveUp"));  // the player can't use the item later
+  // The popup opens unexpectedly. So early taps on its buttons were meant for the battle.
+  for (const char* button : {"UIPopup_UseItem_Revive/Left", "UIPopup_UseItem_Revive/Right"}) {
+    world.PlayFor(0.3);
+    EXPECT_TRUE(Input::Get().Tap(world, button));
+  }
+  world.PlayFor(0.1);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_UseItem_Revive"));
   Tap("UIPopup_UseItem_Revive/Right");
   EXPECT_TRUE(IsBattleRunning());
   EXPECT_FALSE(Stage().IsOver);

@@ -173,7 +173,7 @@ TEST_F(Dungeons, SweepGivesTheRewardsOfItsLevel) {
 TEST_F(Dungeons, DoubleTapChangesTheStoneOnce) {
   Player::UserResourceData.CurrentStoneType = HeroStone_Grass;
   OpenPopup("UIPopup_Dungeon_HeroStone_Info");
-  world.PlayFor(0.5);
+  world.PlayFor(0.6);
   const int gems = Amount(Gem);
   Input::Get().Tap(world, "Change");
   Input::Get().Tap(world, "Change");

@@ -399,7 +399,10 @@ TEST_F(HeroScreenTest, ANewHeroPopupRevealsTheHeroThenCloses) {
   tapBackground();
   EXPECT_TRUE(IsShown("UIPopup_NewHeroInfo_Legend/img_Character"));
   EXPECT_TRUE(IsShown("UIPopup_NewHeroInfo_Legend/go_New"));
+  world.PlayFor(0.3);
+  tapBackground();  // a slow double tap
   EXPECT_EQ(closedCount, 0);
+  world.PlayFor(0.2);
   tapBackground();
   EXPECT_EQ(closedCount, 1);
 }
@@ -463,16 +466,15 @@ TEST_F(HeroScreenTest, RandomTapsDontDamageTheSave) {
   for (int i = 0; i < 4; ++i) AddAmount(Function::GetHeroPice(Tier(i)), 9999);
   for (int i = 1; i <= 5; ++i) AddAmount(Function::GetStoneType(AttributeType(i)), 9999);
   std::mt19937 random(3);
-  const auto isPageOpen = [](MenuType page) {
-    return UIOutGame_NavigatorController::Instance()->CurrentMenuType() == page;
-  };
+  MenuType page = MenuType::Talent;
   for (int i = 0; i < 4000; ++i) {
     if (i % 100 == 0) {
       UIPopupManager::Instance()->AllPopupClose();
-      UIPopup_RelicInfo::Open(relics.UserRelicInfoDictionary.Keys()[0], false);
+      page = page == MenuType::Collection ? MenuType::Talent : MenuType::Collection;
+      if (page == MenuType::Collection) UIPopup_RelicInfo::Open(relics.UserRelicInfoDictionary.Keys()[0], false);
     }
-    if (!isPageOpen(MenuType::Collection) && !isPageOpen(MenuType::Talent)) {
-      UIOutGame::Instance()->SetMenu(i % 3 ? MenuType::Collection : MenuType::Talent);
+    if (UIOutGame_NavigatorController::Instance()->CurrentMenuType() != page) {
+      UIOutGame::Instance()->SetMenu(page);
       world.PlayFor(0.5);
     }
     std::vector<Button*> buttons = world.Root().GetAllInTree<Button>();

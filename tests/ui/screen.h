@@ -43,8 +43,8 @@ struct ScreenTest : testing::Test {
   }
   void Tap(std::string_view widget) {
     Button* button = world.Root().Find<Button>(widget);
-    // Buttons with a price ignore taps right after they have appeared.
-    if (button && button->ignoresEarlyTaps && !(lastTapped == button)) world.PlayFor(0.5);
+    // Some buttons, such as those with a price, ignore taps right after they have appeared.
+    if (button && button->ignoresEarlyTaps && !(lastTapped == button)) world.PlayFor(double(button->delay));
     lastTapped = button;
     EXPECT_TRUE(Input::Get().Tap(world, widget)) << widget;
     world.PlayFor(delayAfterTap);

@@ -309,8 +309,8 @@ class Button : public TouchTarget {
   // Ends the delay during which a newly shown button ignores taps. Only for buttons that the player already expects.
   void EndTapDelay() { readyAt_ = 0; }
   // Must be called when a tap on the button now does something else than before, for example because the shop has a new
-  // offer. Ends the current press, and then treats the button like a newly shown one.
-  void OnActionChanged();
+  // offer. Ends the current press, and ignores early taps as if the button had just appeared.
+  void RestartTapDelay();
   bool IsPressed() const { return finger_ >= 0; }
 
   bool OnPointer(const PointerEvent& event) override;
@@ -321,6 +321,7 @@ class Button : public TouchTarget {
   void OnEnabledChanged() override;
   void OnShown() override;
   void OnHidden() override;
+  void OnUpdate(float seconds) override;
 
  private:
   friend class Box;

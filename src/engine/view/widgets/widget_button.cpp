@@ -44,7 +44,7 @@ std::vector<Button*> buttonsIgnoringEarlyTaps;  // all visible buttons with `ign
 
 void Button::BrieflyIgnoreTaps() { readyAt_ = std::max(readyAt_, GetWorld().time.real + double(delay)); }
 
-void Button::OnActionChanged() {
+void Button::RestartTapDelay() {
   SetPressingFinger(noFinger);
   if (ignoresEarlyTaps) BrieflyIgnoreTaps();
 }
@@ -58,6 +58,14 @@ void Button::OnShown() {
 void Button::OnHidden() {
   SetPressingFinger(noFinger);
   std::erase(buttonsIgnoringEarlyTaps, this);
+}
+
+// A button can be shown some time before it appears, because at first it is transparent or its scale is 0.
+void Button::OnUpdate(float) {
+  if (!ignoresEarlyTaps) return;
+  bool isInvisible = Owner().WorldMatrix().Determinant() == 0;
+  for (const Box* box = &GetBox(); box; box = box->Parent()) isInvisible = isInvisible || box->opacity <= 0;
+  if (isInvisible) BrieflyIgnoreTaps();
 }
 
 void Button::BrieflyIgnoreTapsOnUncoveredButtons(const Box& disappearingBox) {

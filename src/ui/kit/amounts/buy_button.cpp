@@ -7,7 +7,7 @@ COMPONENT(UIBuyButton)
 void UIBuyButton::SetOffer(std::string_view offer) {
   if (offer_ == offer) return;
   offer_ = offer;
-  for (Button* button : Owner().GetAllInTree<Button>()) button->OnActionChanged();
+  for (Button* button : Owner().GetAllInTree<Button>()) button->RestartTapDelay();
 }
 
 void UIBuyButton::ShowOnly(const Object& content) {

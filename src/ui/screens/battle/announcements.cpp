@@ -47,6 +47,11 @@ void UIPopup_StageAlarm_HeroUpgrade::AddHero(CharacterType characterType) {
   if (!Owner().Get<ClipPlayer>()->IsPlaying()) SetNextHero();
 }
 
+void UIPopup_StageAlarm_HeroUpgrade::OnUpdate(float) {
+  const float battleSpeed = GetWorld().time.scale;  // 0 while the battle is paused; then the clip stops, too
+  if (battleSpeed > 0) Owner().Get<ClipPlayer>()->speed = 1 / battleSpeed;
+}
+
 void UIPopup_StageAlarm_HeroUpgrade::SetNextHero() {
   if (waitingHeroes_.empty()) return Close();
   const CharacterType hero = waitingHeroes_.front();

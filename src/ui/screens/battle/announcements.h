@@ -40,7 +40,8 @@ class UIPopup_StageAlarm_RushHour : public UIPopup<UIPopup_StageAlarm_RushHour, 
   WIDGETS(FigureImage, Runners)
 };
 
-// Announces heroes that have reached the highest merge step, one after another.
+// Announces heroes that have reached the highest merge step, one after another. Closes after the last hero. Each hero
+// is shown for the same real time at all speeds of the battle, so that the player can read the texts.
 class UIPopup_StageAlarm_HeroUpgrade : public UIPopup<UIPopup_StageAlarm_HeroUpgrade, UIStageAlarm> {
  public:
   void Initialize() override;
@@ -48,7 +49,7 @@ class UIPopup_StageAlarm_HeroUpgrade : public UIPopup<UIPopup_StageAlarm_HeroUpg
   void AddHero(CharacterType characterType);
 
  protected:
-  void OnUpdate(float) override {}  // SetNextHero closes the popup after the last hero
+  void OnUpdate(float) override;
 
  private:
   void SetNextHero();

@@ -38,7 +38,7 @@ void UIPopup_Dungeon::Initialize() {
   Listen(UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd, [this] {
     SetReward();
     if (DungeonType != StageType::Dungeon_Stone) return;
-    for (const Object* button : {&*go_EnableEnter, &*go_EnableSweep}) button->Get<Button>()->OnActionChanged();
+    for (const Object* button : {&*go_EnableEnter, &*go_EnableSweep}) button->Get<Button>()->RestartTapDelay();
   });
 }
 

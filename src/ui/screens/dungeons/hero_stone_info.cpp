@@ -33,7 +33,7 @@ void UIPopup_Dungeon_HeroStone_Info::Initialize() {
   for (UIStoneNotificationSwitch* notificationSwitch : m_noties) notificationSwitch->Refresh();
   Listen(UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd, [this] {
     SetStone();
-    Change->OnActionChanged();
+    Change->RestartTapDelay();
   });
 }
 
