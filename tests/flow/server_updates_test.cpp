@@ -299,8 +299,8 @@ TEST_F(ServerUpdates, OfferAnotherSaveOnlyOnce) {
     servers.responseSeconds = seconds;
     Tap("buttonSave");  // this tap is also the first touch after a minute
     int confirmations = 0;
-    for (int i = 0; i < 100; ++i) {
-      RunFor(0.2);
+    for (int i = 0; i < 40; ++i) {
+      RunFor(0.6);  // the buttons ignore earlier taps
       if (IsPopupOpen("UIPopup_GeneralConfirm"))
         confirmations += Input::Get().Tap(*world, "UIPopup_GeneralConfirm/Yes");
       else if (IsPopupOpen("UIPopup_DeviceChange"))

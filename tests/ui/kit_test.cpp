@@ -117,11 +117,13 @@ TEST_F(UserInterface, PopupCallsBackOnceAndCanReopenInItsOwnClick) {
   ASSERT_TRUE(Tap("Yes"));
   EXPECT_THAT(answers, ElementsAre("yes"));
   EXPECT_EQ(Popups().OpenPopupCount(), 1);
-  // The new popup plays its opening animation, and can be tapped at once.
-  EXPECT_TRUE(Confirm::Instance()->Owner().Find("Panel")->Get<ClipPlayer>()->IsPlaying());
+  EXPECT_TRUE(Confirm::Instance()->Owner().Find("Panel")->Get<ClipPlayer>()->IsPlaying());  // its opening animation
+  ASSERT_TRUE(Tap("No"));  // the player can't have read the new question yet
+  EXPECT_TRUE(Confirm::GetActive());
+  world.PlayFor(0.5);
   ASSERT_TRUE(Tap("No"));
   EXPECT_FALSE(Confirm::GetActive());
-  // The copies of both closed popups fade out.
+  // The copy of the closed popup fades out.
   const Object& layer = Popups().GetPopupTransform(PopupOrder::PriorityHigh);
   EXPECT_FALSE(layer.Children().empty());
   world.PlayFor(0.5);
