@@ -49,15 +49,17 @@ To make a backup, also while the servers run:
 - The second command writes a new file, which is named after the day. Don't copy the database file instead: the copy may
   be damaged. settings.json never changes.
 - Also save the folder PACKS (see below), if you have one: build/pack compares new packs with the earlier ones.
-- To restore a backup, end the servers and rename their folder. Put both files into a new folder with the old name, the
-  second one with the name "database":
-    mv ~/.local/share/hearth-and-horde/servers ~/old-servers
-    mkdir ~/.local/share/hearth-and-horde/servers
+- To restore a backup, end the servers and rename their folder. A new computer doesn't have this folder yet. Put both
+  files into a new folder with the old name, the second one with the name "database". Replace the date:
+    mv ~/.local/share/hearth-and-horde/servers ~/old-servers-$(date +%s)
+    mkdir -p ~/.local/share/hearth-and-horde/servers
     cp ~/backups/settings.json ~/.local/share/hearth-and-horde/servers
     cp ~/backups/2027-01-04 ~/.local/share/hearth-and-horde/servers/database
 
 To run the servers for other computers:
 - The servers also read assets/. So copy the whole folder of the project, not only the program.
+- If they run as a service of another user, their data is in his home folder. They print its path when they start. Add
+  it to each command, or the command uses your own database: build/server --folder FOLDER --sql "..."
 - They need a web server on this computer, which accepts https. This example is for nginx. Replace PACKS with the folder
   that you give to build/pack as HOST, for example /srv/packs. Don't use a home folder, because nginx can't read most of
   them.
@@ -128,7 +130,7 @@ int FailToOpenPort(const HttpServer& httpServer) {
                   : fmt::format("The port can't be opened: {}", std::strerror(httpServer.Error())));
 }
 
-void RunSql(Database& database, const std::string& sql) {
+void RunSql(Database& database, const std::string& folder, const std::string& sql) {
   AddOperatorChecks(database);
   const int changesBefore = database.TotalChanges();
   const std::vector<Database::Row> rows = database.Run(sql);
@@ -137,7 +139,7 @@ void RunSql(Database& database, const std::string& sql) {
   const bool isBackup = strncasecmp(sql.c_str(), "VACUUM", 6) == 0;
   // This isn't written to the standard output, because scripts read the rows there.
   if (rows.empty() && !isBackup)
-    fmt::print(stderr, "Done. Changed rows: {}\n", database.TotalChanges() - changesBefore);
+    fmt::print(stderr, "Done in {}. Changed rows: {}\n", folder, database.TotalChanges() - changesBefore);
 }
 
 int Run(int count, char** arguments) {
@@ -152,7 +154,7 @@ int Run(int count, char** arguments) {
       folder = std::filesystem::absolute(value);
     else if (option == "--sql")
       sql = value;
-    else if (option == "--port")
+    else if (option == "--port" && std::to_string(std::atoi(value)) == value && std::atoi(value) <= 65535)
       port = std::atoi(value);
     // Each game needs memory and processor time.
     else if (option == "--play" && std::atoi(value) > 0 && std::atoi(value) <= 20)
@@ -168,7 +170,7 @@ int Run(int count, char** arguments) {
   if (const std::string error = MakeFolder(folder); !error.empty()) return Fail(folder + ": " + error);
 
   GameServer server(folder + "/database");
-  if (!sql.empty()) return RunSql(server.database, sql), 0;
+  if (!sql.empty()) return RunSql(server.database, folder, sql), 0;
   Settings settings;
   settings.Open(GetOrAddSettings(folder));
   server.warehouseKey = settings.Value(GameSettings::warehouseKey);

@@ -186,7 +186,8 @@ ResultRoutine<RankDataManager::RankResponse> RankDataManager::SendRankRequest(st
     co_return cachedResponse;
   }
 
-  if (!UserDataManager::IsInstance()) {  // the game reloads, so no save could use the response
+  // While the game reloads, no save could use the response, and the old save's points must not be sent for a new player.
+  if (!UserDataManager::IsSaveLoaded()) {
     co_await NextFrame();
     co_return {ServerResponse(), true};
   }

@@ -515,7 +515,7 @@ std::string GetOutput(const std::string& command) {
   return text;
 }
 
-// Without them, the tower's leaderboard would stand still. But the operator must always get his backups.
+// Without assets/, the tower's leaderboard would stand still. But the operator must always get his backups.
 TEST(ServerProgram, NeedsTheAssetsExceptForSql) {
   const TemporaryFolders folders;
   std::filesystem::copy("build/server", GetDataPath("server"));
@@ -571,6 +571,8 @@ TEST(ServerProgram, RefusesOrReportsMistakesOfTheOperator) {
       {"UPDATE mails SET items = '1 2 0'", "at least 1"},
       {"UPDATE mails SET items = '4 -1 0'", "set gift to 1"},
       {"UPDATE mails SET items = '4 -1 0', gift = 1", oneChange},  // lifts a lock
+      {"UPDATE mails SET items = '4 -1 1', player = ''", "lock all players"},
+      {"UPDATE mails SET items = '4 -1 1', player = " + player, oneChange},
       {"INSERT INTO switches VALUES ('SaveData', 'on')", "write a whole number"},
       {"INSERT INTO versions VALUES ('1.0.0', 'yes')", "write 1 if players must update"},
   };

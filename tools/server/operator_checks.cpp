@@ -54,11 +54,15 @@ bool HasRow(const std::string& table, const char* list, const char* column, int 
   return false;
 }
 
+// Whether the item locks the player as a cheater, or lifts the lock.
+bool IsCheaterMark(const MailRewardItemInfo& item) {
+  return item.RewardType == MailItemType::ShopProduct && item.RewardNo == int(InAppProduct::None);
+}
+
 // Returns why a player wouldn't get this item, or "".
 std::string FindErrorInItem(const MailRewardItemInfo& item, bool isDirectReward) {
   const auto& [type, id, amount] = item;
-  const bool isCheaterMark = type == MailItemType::ShopProduct && id == int(InAppProduct::None);
-  if (isCheaterMark)
+  if (IsCheaterMark(item))
     return isDirectReward && (amount == 0 || amount == 1)
                ? ""
                : "To lock a player, set gift to 1, and write only the item '4 -1 1'. '4 -1 0' lifts the lock";
@@ -88,11 +92,11 @@ std::string FindErrorInItem(const MailRewardItemInfo& item, bool isDirectReward)
   return "The first number must be a type from 1 to 5";
 }
 
-// The text is the column "gift" and, after a space, the column "items".
-void CheckMail(const std::string& giftAndItems) {
-  std::istringstream text(giftAndItems);
-  bool isGift = false;
-  text >> isGift;
+// The text contains 1 or 0 for each flag, and then the column "items".
+void CheckMail(const std::string& flagsAndItems) {
+  std::istringstream text(flagsAndItems);
+  bool isGift = false, isForAllPlayers = false;
+  text >> isGift >> isForAllPlayers;
   std::vector<MailRewardItemInfo> items;
   for (std::string item; std::getline(text, item, ',');) {
     std::istringstream numbers(item);
@@ -108,6 +112,9 @@ void CheckMail(const std::string& giftAndItems) {
       throw std::runtime_error(fmt::format(
           "No player would get the item \"{} {} {}\". {}. tools/server/game_server.cpp explains the numbers.",
           int(item.RewardType), item.RewardNo, item.RewardAmount, error));
+  const bool isLock = isDirectReward && IsCheaterMark(items[0]) && items[0].RewardAmount == 1;
+  if (isLock && isForAllPlayers)
+    throw std::runtime_error("This would lock all players out of the game. Name one in the column \"player\".");
 }
 }  // namespace
 
@@ -120,9 +127,9 @@ void AddOperatorChecks(Database& database) {
              "write 1 if players must update this version, 2 if they may, and otherwise 0.");
   RefuseRows(database, "switches", "value", "typeof(NEW.value) <> 'integer'", "write a whole number.");
   database.AddCheck("CheckMail", CheckMail);
-  for (const char* event : {"INSERT", "UPDATE OF items, gift"})
+  for (const char* event : {"INSERT", "UPDATE OF items, gift, player"})
     database.Run(
         fmt::format("CREATE TEMP TRIGGER \"mail {0}\" BEFORE {0} ON mails "
-                    "BEGIN SELECT CheckMail((NEW.gift = 1) || ' ' || NEW.items); END",
+                    "BEGIN SELECT CheckMail((NEW.gift = 1) || ' ' || (NEW.player = '') || ' ' || NEW.items); END",
                     event));
 }
