@@ -60,6 +60,20 @@ TEST_F(Board, ResultsOfMergesMergeUpToTheTopStep) {
   EXPECT_THAT(upgradedHeroes, ElementsAre(Archer));  // there is no banner after the end of the battle
 }
 
+// The banner of a finished hero is shown for the same time at all speeds of the battle.
+TEST_F(Board, LevelUpWaitsUntilTheBannerOfAFinishedHeroWasRead) {
+  while (stage.Time->TimeScale() != 2) stage.Time->ChangeTimeScale();
+  bool isFinished = false;
+  const Subscription subscription = stage.Events.heroReachedMaxStep.Listen([&](CharacterType) { isFinished = true; });
+  AddHeroes(Knight, 2, 3);
+  for (int tenth = 0; tenth < 50 && !isFinished; ++tenth) world.PlayFor(0.1);
+  ASSERT_TRUE(isFinished);
+  world.PlayFor(1.5);
+  EXPECT_TRUE(stage.Exp->AreChoicesDelayed());
+  world.PlayFor(0.5);
+  EXPECT_FALSE(stage.Exp->AreChoicesDelayed());
+}
+
 TEST_F(Board, MergeContinuesInAPauseAndBlocksItsSlot) {
   AddHeroes(Thief, 1);
   AddHeroes(Knight, 1, 3);

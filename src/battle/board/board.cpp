@@ -4,6 +4,7 @@
 
 #include "battle/board/experience.h"
 #include "battle/stage/camera.h"
+#include "battle/stage/clock.h"
 #include "battle/stage/display_values.h"
 #include "battle/stage/managers.h"
 #include "engine/world/overlap.h"
@@ -226,9 +227,9 @@ void InGameCharacterController::FinishMerge(InGameSlot& target) {
   Stage().Delegate->SlotInfoChange.Emit();
   CheckCharacterMerge(characterType);
   SoundManager::ActiveSound(SoundType::InGame_Evolution);
-  constexpr float maxStepBannerSeconds = 1.8f;
   if (stepAfterMerge < maxStep || Stage().IsOver) return;
-  Stage().Exp->DelayLevelUpChoicesAndBoxes(maxStepBannerSeconds);
+  constexpr float bannerSeconds = 1.8f;  // real seconds, at all speeds of the battle
+  Stage().Exp->DelayLevelUpChoicesAndBoxes(bannerSeconds * Stage().Time->TimeScale());
   Stage().Events.heroReachedMaxStep.Emit(characterType);
 }
 
