@@ -186,7 +186,8 @@ ResultRoutine<RankDataManager::RankResponse> RankDataManager::SendRankRequest(st
     co_return cachedResponse;
   }
 
-  // While the game reloads, no save could use the response, and the old save's points must not be sent for a new player.
+  // While the game reloads, no save could use the response, and the old save's points must not be sent for a new
+  // player.
   if (!UserDataManager::IsSaveLoaded()) {
     co_await NextFrame();
     co_return {ServerResponse(), true};

@@ -695,13 +695,16 @@ TEST_F(InputTest, AFingerThatStopsOrDragsAListBuysNothing) {
   EXPECT_EQ(bought, 1);
 
   // The finger first moves in a direction in which the list can't scroll.
-  world.PlayFor(1);
-  const Vec2 start = view.Position();
-  Send(down, {0, 0});
-  for (const Vec2 position : {Vec2{25, 5}, {25, 60}, {20, 150}}) Send(move, position);
-  Send(up, {20, 150});
-  EXPECT_LT(view.Position().y, start.y);
-  EXPECT_EQ(bought, 1);
+  for (const bool isSoldOut : {false, true}) {
+    if (isSoldOut) buy.Owner().AddChild("soldOut").Add<TouchTarget>();
+    world.PlayFor(3);
+    const Vec2 start = view.Position();
+    Send(down, {0, 0});
+    for (const Vec2 position : {Vec2{25, 5}, {25, 60}, {20, 150}}) Send(move, position);
+    Send(up, {20, 150});
+    EXPECT_LT(view.Position().y, start.y) << isSoldOut;
+    EXPECT_EQ(bought, 1);
+  }
 }
 
 TEST_F(InputTest, TheWheelScrollsTheNearestListOfItsDirection) {

@@ -120,7 +120,7 @@ TEST_F(UserInterface, PopupCallsBackOnceAndCanReopenInItsOwnClick) {
   EXPECT_TRUE(Confirm::Instance()->Owner().Find("Panel")->Get<ClipPlayer>()->IsPlaying());  // its opening animation
   ASSERT_TRUE(Tap("No"));  // the player can't have read the new question yet
   EXPECT_TRUE(Confirm::GetActive());
-  world.PlayFor(0.5);
+  world.PlayFor(0.8);
   ASSERT_TRUE(Tap("No"));
   EXPECT_FALSE(Confirm::GetActive());
   // The copy of the closed popup fades out.

@@ -319,6 +319,47 @@ TEST_F(ShopPageTest, ButtonsForNewOffersAreDisabledWhenUsedUp) {
   for (const auto& [button, maxClicks] : buttons) EXPECT_TRUE(button->IsEnabled());
 }
 
+TEST_F(ShopPageTest, FingersOnButtonsAtMidnightDontPayForNewOffers) {
+  SetAmount(Crystal, 1000);
+  SetAmount(Gem, 1000);
+  const Button* buttons[] = {world.Root().Find<Button>("ByMoney"), world.Root().Find<Button>("Offer6/buy/go_Price")};
+  const auto touch = [&](PointerPhase phase) {
+    for (int finger = 0; finger < 2; ++finger) {
+      const auto& box = buttons[finger]->GetBox();
+      Input::Get().Post(PointerEvent{phase, box.ToScreen(box.Area().Center()), finger});
+    }
+    world.PlayFor(0.1);
+  };
+  world.PlayFor(0.5);
+  touch(PointerPhase::Down);
+  for (const Button* button : buttons) EXPECT_TRUE(button->IsPressed());
+  skippedTime = TimeManager::Day;
+  world.PlayFor(2);
+  touch(PointerPhase::Up);
+  EXPECT_EQ(ResourceData().GetRealCurrency(Crystal), 1000);
+  EXPECT_EQ(ResourceData().GetRealCurrency(Gem), 1000);
+}
+
+TEST_F(ShopPageTest, ATapOnAnOfferThatHasJustEndedDoesntBuyTheNextOne) {
+  SetAmount(Crystal, 1000);
+  int secondsLeft = 0;
+  for (const char* offerID : {"zimo_aos_shop_growth_12001", "zimo_aos_shop_growth_12002"}) {
+    UserDataManager::SetShopRefillTime(offerID, TimeManager::GetCurrentTime(true) + (secondsLeft += 100));
+    UserDataManager::UserShopData.RefillPackageCount(offerID);
+  }
+  const Object& endingOffer = Find<UIItem_Shop_Package>("zimo_aos_shop_growth_12001").Owner();
+  const auto& button = endingOffer.Find<Button>("go_Price")->GetBox();
+  const Vec2 pixel = button.ToScreen(button.Area().Center());
+  skippedTime = 98;
+  for (int i = 0; i < 300 && endingOffer.IsShown(); ++i) world.PlayFrame(0.02);
+  EXPECT_FALSE(endingOffer.IsShown());
+  for (const int expectedPurchases : {0, 1}) {
+    Input::Get().Tap(pixel);
+    world.PlayFor(0.6);
+    EXPECT_EQ(ResourceData().GetRealCurrency(Crystal) < 1000, expectedPurchases == 1);
+  }
+}
+
 TEST_F(ShopPageTest, NewHeroesHaveASign) {
   using enum CharacterType;
   UserHeroData& heroes = UserDataManager::UserHeroData;

@@ -205,11 +205,8 @@ void Input::DispatchPointerAndUpdateFingers(const PointerEvent& event) {
   if (event.phase == PointerPhase::Move) {
     constexpr float minDragDistance = 20;  // a shorter movement is still a tap
     const Vec2 offset = Canvas::FromScreen(event.position) - Canvas::FromScreen(finger->downEvent.position);
-    // A quick drag can begin in a wrong direction. So as long as no other target than a button has the finger, each
-    // movement is checked again.
-    const bool canBecomeDrag =
-        !finger->isDragging || finger->hiddenTarget || dynamic_cast<const Button*>(finger->capturedBy.Get());
-    if (canBecomeDrag && offset.Length() > minDragDistance) {
+    // A quick drag can begin in a wrong direction. So each movement is checked until a target wants the drag.
+    if (!finger->hasDragTarget && offset.Length() > minDragDistance) {
       finger->isDragging = true;
       GiveFingerToDragTarget(*finger, offset);
       finger = findFinger();
@@ -231,8 +228,8 @@ void Input::DispatchPointerAndUpdateFingers(const PointerEvent& event) {
 }
 
 // Finds the first target that wants to handle the drag, and sends it the finger's events from now on. Asks the target
-// that receives these events now, and then the targets on its parents. If the finger has pressed a picture, asks only the
-// lists behind the picture.
+// that receives these events now, and then the targets on its parents. If the finger has pressed a picture, asks only
+// the lists behind the picture.
 void Input::GiveFingerToDragTarget(Finger& finger, Vec2 dragOffset) {
   const Handle<TouchTarget> previousTarget = finger.capturedBy;
   const TouchTarget* pressedTarget = previousTarget ? previousTarget.Get() : finger.hiddenTarget.Get();
@@ -242,9 +239,9 @@ void Input::GiveFingerToDragTarget(Finger& finger, Vec2 dragOffset) {
     if (!box) continue;
     for (TouchTarget* target : box->GetWidgetComponents().touchTargets) {
       if (!target->WantsDrag(dragOffset)) continue;
-      if (target == previousTarget.Get()) return;
       if (finger.hiddenTarget && !dynamic_cast<const Scroll*>(target)) continue;
-      finger.hiddenTarget = nullptr;
+      finger.hasDragTarget = true;
+      if (target == previousTarget.Get()) return;
       finger.CaptureBy(*target);
       PointerEvent event = finger.downEvent;
       const Handle<TouchTarget> newTarget = target;

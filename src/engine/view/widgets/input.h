@@ -107,7 +107,8 @@ class Input {
     Handle<TouchTarget> focus;  // the target that had the focus when the finger went down
     bool isCaptured = false;
     bool isCapturedByWorld = false;
-    bool isDragging = false;
+    bool isDragging = false;     // whether the finger has moved too far for a tap
+    bool hasDragTarget = false;  // whether a target that wants the drag has captured the finger
     bool isIgnored = false;  // whether this is the second tap of a double tap whose first tap was for another target
   };
   struct LastTap {

@@ -269,8 +269,8 @@ class TouchTarget : public WidgetPart {
 };
 
 // Reports taps and turns of the mouse wheel on its widget, but also lets them through to the widgets behind. If the
-// object has an Image, the player can't see what is behind. Then only drags and the wheel reach the lists there, so that
-// a tap can't press a button that is hidden behind the picture.
+// object has an Image, the player can't see what is behind. Then only drags and the wheel reach the lists there, so
+// that a tap can't press a button that is hidden behind the picture.
 class PassThrough : public TouchTarget {
  public:
   Signal<> touched;

@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "engine/base/log.h"
+#include "engine/view/widgets/scroll.h"
 #include "engine/world/template.h"
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/time_manager.h"
@@ -170,6 +171,10 @@ void UIItem_Shop_Package::Refresh() {
   // A sold-out package stays visible until the player opens the shop again.
   const bool wasVisible = Owner().IsActive();
   Owner().SetActive(package && IsOffered(*package) && (WillBeRestocked(*package) || remainingCount > 0 || wasVisible));
+  // The offers below move. An early tap was meant for the offer that was there before.
+  const Scroll* list = Owner().GetInSelfOrParents<Scroll>();
+  if (list && Owner().IsActive() != wasVisible)
+    for (Button* button : list->Owner().GetAllInTree<Button>()) button->RestartTapDelay();
   if (!Owner().IsActive()) return;
   ShowRewards(*package);
   ShowRemainingCountAndPrice(*package, remainingCount);
@@ -294,7 +299,8 @@ void UIItem_Shop_DailySecretShop::Refresh() {
   const GameConfigManager& config = *GameConfigManager::Instance();
   const UserShopData& shop = UserDataManager::UserShopData;
   const int secondsUntilMidnight = TimeManager::GetTimeUntilNextDay(inLocalTime);
-  txt_ResetTimer->CountDownTo(GetCurrentTimestamp() + secondsUntilMidnight);
+  const int nextResetTime = GetCurrentTimestamp() + secondsUntilMidnight;
+  txt_ResetTimer->CountDownTo(nextResetTime);
   txt_ResetCount_Ads->SetText(FormatText("{0}/{1}", shop.ResetCount_Ads, config.DailyShopResetCount_Ads));
   txt_ResetCount_Currency->SetText(
       FormatText("{0}/{1}", shop.ResetCount_Currency, config.DailyShopResetCount_Currency));
@@ -302,6 +308,13 @@ void UIItem_Shop_DailySecretShop::Refresh() {
   Button &resetByAdvertButton = *ByAdvert, &resetByCurrencyButton = *ByMoney;
   resetByAdvertButton.SetEnabled(shop.ResetCount_Ads > 0);
   resetByCurrencyButton.SetEnabled(shop.ResetCount_Currency > 0);
+
+  // At midnight, the shop gets new offers. An early tap was meant to replace the previous ones.
+  constexpr int maxRoundingError = 60;  // in seconds
+  const bool isNewDay = nextResetTime > shownResetTime_ + maxRoundingError;
+  if (isNewDay)
+    for (Button* button : {&resetByAdvertButton, &resetByCurrencyButton}) button->RestartTapDelay();
+  shownResetTime_ = nextResetTime;
 }
 
 void UIItem_Shop_DailySecretShop::OnClick_Reset_Ads() {

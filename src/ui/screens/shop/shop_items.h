@@ -134,4 +134,5 @@ class UIItem_Shop_DailySecretShop : public ShopItem {
   WIDGET(Button, ByMoney)
   WIDGET(UICost, Price)
   CLICKS(OnClick_Reset_Ads, OnClick_Reset_Currency)
+  int shownResetTime_ = 0;  // in seconds of the game clock
 };
