@@ -27,7 +27,7 @@ constexpr const char* help =
     R"(hand FOLDER [WIDTHxHEIGHT] [--slow] [--seed NUMBER]    plays the save in FOLDER, or begins a new one
 Reads commands from the standard input, one in each line, and prints a line after each command. A POSITION is a pixel of
 the picture, such as 270,600, or the name of a widget.
-  tap POSITION       taps
+  tap POSITION       taps. Many buttons ignore taps in the first second after they have appeared: wait before
   drag FROM TO       drags from one position to another
   back               presses the phone's back key
   write TEXT         types a text

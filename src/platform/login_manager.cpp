@@ -392,8 +392,8 @@ ResultRoutine<SaveConflictResult> PlatformLoginManager::LinkAccount(LoginType ty
   // First makes sure that this device has its player's latest save.
   const SaveConflictResult checkResult = co_await StartOrJoinSaveConflictCheck();
   if (checkResult != SaveConflictResult::Done) co_return checkResult;
-  const bool hasPlayerLeftOwner = owner == KeyValueStore::Get().GetText(formerPlayerEntry);
-  if (hasPlayerLeftOwner) {  // the player has already chosen between the two saves in SwitchPlayer
+  const bool isFormerPlayer = owner == KeyValueStore::Get().GetText(formerPlayerEntry);
+  if (isFormerPlayer) {  // the player has already chosen between the two saves in SwitchPlayer
     SaveLinkedAccount(account);
     co_await UpdateUserIndex(type, nextSequenceNumber);
     co_return SaveConflictResult::Done;

@@ -28,7 +28,7 @@ bool BuyDailyOffer(int no) {
   const DailyShopData* currentOffer = Shop().GetDailyShopInfo(no);
   const TableDailyShopData* row =
       currentOffer ? Table_Shop::Instance()->GetTableDailyShopData(no, currentOffer->ItemNo) : nullptr;
-  if (!row || currentOffer->SoldOut || !UserResourceManager::IsGrantableCurrency(row->RewardType)) return false;
+  if (!row || currentOffer->SoldOut || !Function::IsGrantableCurrency(row->RewardType)) return false;
   const DailyShopData offer = *currentOffer;  // a copy, because SoldOutDailyShopItem changes the original
   const std::string eventName = fmt::format("S_Day_{}_{}", offer.No, offer.ItemNo);
   const bool isPaid = UserDataManager::UserResourceData.UseCurrency(row->PriceType, offer.PriceValue, eventName);

@@ -180,8 +180,7 @@ bool WillBeRestocked(const TableShopPackageData& package) {
 bool BuyPackage(const std::string& shopID) {
   if (GetRemainingPurchases(shopID) < 1 || !Network::RequireConnection()) return false;
   const TableShopPackageData& package = *ShopTable().GetTableShopPackageData(shopID);
-  const bool canGrantAll =
-      std::ranges::all_of(GetPackageRewards(package).Keys(), UserResourceManager::IsGrantableCurrency);
+  const bool canGrantAll = std::ranges::all_of(GetPackageRewards(package).Keys(), Function::IsGrantableCurrency);
   if (!canGrantAll) return false;
   const BigInteger* heroId = package.RewardDictionary.Find(Hero);
   const bool isHeroUnknown = heroId && !Table_Character::Instance()->GetCharacterData(CharacterType(heroId->ToInt()));

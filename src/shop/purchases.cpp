@@ -152,7 +152,7 @@ void StartAdvertCooldown(const TableShopPriceData& product) {
 bool CanDeliverProduct(const TableShopPriceData& product) {
   const CurrencyType rewardType = product.RewardType;
   return product.Reward > 0 &&
-         (IsRelicBox(rewardType) || IsHeroRecruit(rewardType) || UserResourceManager::IsGrantableCurrency(rewardType));
+         (IsRelicBox(rewardType) || IsHeroRecruit(rewardType) || Function::IsGrantableCurrency(rewardType));
 }
 
 BigInteger GetBonusReward(const TableShopPriceData& product) {

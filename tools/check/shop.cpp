@@ -7,7 +7,6 @@
 
 #include "engine/files/assets.h"
 #include "foundation/ids/currency_kinds.h"
-#include "playerdata/owned/resource_manager.h"
 #include "shop/purchases.h"
 #include "tables/stage.h"
 #include "tables/stage_number.h"
@@ -21,7 +20,7 @@ bool IsStagePackage(InAppProduct product) { return Name(product).starts_with("Sh
 // Returns the reason why nobody can pay with this currency, or "". Players pay with something that they own. `others`
 // are the other ways to pay that are possible here, such as an advert or real money.
 std::string WhyNotPayable(CurrencyType price, std::initializer_list<CurrencyType> others = {}) {
-  if (UserResourceManager::IsGrantableCurrency(price) || std::ranges::count(others, price)) return "";
+  if (Function::IsGrantableCurrency(price) || std::ranges::count(others, price)) return "";
   return fmt::format("nobody can pay for it with {}: use Gem, Crystal ...", Name(price));
 }
 }  // namespace
@@ -64,10 +63,9 @@ void TableCheck::CheckShop() {
   }
   int ratioRow = 0;
   for (const TableGotchaRatio& recruit : shop.GotchaRatio) {
-    if (UserResourceManager::IsGrantableCurrency(recruit.RewardType))
+    if (Function::IsGrantableCurrency(recruit.RewardType))
       ReportError("Table_Shop", "GotchaRatio", ratioRow,
-                  "{} is a recruit, but UserResourceManager::IsGrantableCurrency accepts it as an item",
-                  Name(recruit.RewardType));
+                  "{} is a recruit, but Function::IsGrantableCurrency accepts it as an item", Name(recruit.RewardType));
     ++ratioRow;
   }
 
@@ -81,7 +79,7 @@ void TableCheck::CheckShop() {
               "{} costs nothing, so players could claim it with every tap: \"Cooltime\" is missing, the seconds until "
               "it is restocked",
               offer.ShopID));
-        const bool isDraw = !UserResourceManager::IsGrantableCurrency(offer.RewardType);
+        const bool isDraw = !Function::IsGrantableCurrency(offer.RewardType);
         if (offer.PriceType == CurrencyType::Ad && isDraw && offer.Cooltime < 1 && offer.Price > 0 && offer.Price < 60)
           reportError(fmt::format(
               "{} is restocked after {} seconds: if the price is an advert, \"PriceValue\" is this cooldown, "
@@ -125,7 +123,7 @@ void TableCheck::CheckShop() {
     if (offer.RewardValue_Max > maxAmount)
       ReportError("Table_Shop", "DailyShopData", row, "a bigger amount than {} would be cheaper than a smaller one",
                   maxAmount);
-    if (!UserResourceManager::IsGrantableCurrency(offer.RewardType))
+    if (!Function::IsGrantableCurrency(offer.RewardType))
       ReportError("Table_Shop", "DailyShopData", row, "{} is nothing that a player can own", Name(offer.RewardType));
     if (offer.RewardType == CurrencyType::Hero || offer.RewardType == CurrencyType::Relic)
       ReportError("Table_Shop", "DailyShopData", row,

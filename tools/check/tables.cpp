@@ -11,7 +11,6 @@
 #include "foundation/ids/ability_type.h"
 #include "foundation/ids/character_type.h"
 #include "foundation/ids/currency_kinds.h"
-#include "playerdata/owned/resource_manager.h"
 #include "tables/character.h"
 #include "tables/game_config_manager.h"
 #include "tables/key_rules.h"
@@ -46,7 +45,7 @@ bool IsNumberOrWord(std::string_view text) {
 bool IsMoney(CurrencyType type) {
   using enum CurrencyType;
   return type == InApp || type == Ad || type == Free ||
-         (UserResourceManager::IsGrantableCurrency(type) && Function::IsCountedCurrency(type));
+         (Function::IsGrantableCurrency(type) && Function::IsCountedCurrency(type));
 }
 
 // Members of a group are between two markers, such as "Ingd_Start" and "Ingd_End". If new members have numbers above
@@ -166,8 +165,7 @@ void TableCheck::CheckAmounts(const DataNode& row) const {
     }
     const auto currency = Parse<CurrencyType>(member.text);
     const bool isFood = member.key == "FoodID";
-    if (currency && !isFood && UserResourceManager::IsGrantableCurrency(*currency) &&
-        !UIItem_RewardGrid::CanShow(*currency))
+    if (currency && !isFood && Function::IsGrantableCurrency(*currency) && !UIItem_RewardGrid::CanShow(*currency))
       row.ReportError(
           fmt::format("{} has no cell in UIItem_RewardGrid, so players wouldn't see this reward", member.text));
     if (member.key == "PriceType" && currency && !IsMoney(*currency))
@@ -190,8 +188,7 @@ void TableCheck::CheckAmounts(const DataNode& row) const {
       if (!usedItems.emplace(type, member.text).second) row.ReportError(fmt::format("{} is given twice", member.text));
       if (item && !isExchange) CheckHeroOrRelic(row, *item, amount->text);
       const bool isOffer = slot.empty();  // shop.cpp checks what the shop's offers give
-      if (!isOffer && item && *item != CurrencyType::Hero_Card_Count &&
-          !UserResourceManager::IsGrantableCurrency(*item))
+      if (!isOffer && item && *item != CurrencyType::Hero_Card_Count && !Function::IsGrantableCurrency(*item))
         row.ReportError(fmt::format("{} is nothing that a player can own", member.text));
     }
     if (isSlot && !hasAmount) row.ReportError(fmt::format("{} has no amount: how many {}?", member.key, member.text));

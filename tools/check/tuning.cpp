@@ -6,7 +6,6 @@
 #include "engine/base/data.h"
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/values/lists.h"
-#include "playerdata/owned/resource_manager.h"
 #include "playerdata/rules/claims.h"
 #include "tables/game_config_manager.h"
 #include "tables/stage.h"
@@ -14,9 +13,7 @@
 #include "tools/check/tables.h"
 
 namespace {
-bool IsMoney(CurrencyType type) {
-  return UserResourceManager::IsGrantableCurrency(type) && Function::IsCountedCurrency(type);
-}
+bool IsMoney(CurrencyType type) { return Function::IsGrantableCurrency(type) && Function::IsCountedCurrency(type); }
 }  // namespace
 
 void CheckTuning() {

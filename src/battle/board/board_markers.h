@@ -1,6 +1,6 @@
 // Shows markers on the board while the player drags a hero. "Was" marks the hero's old slot, "Target" marks the slot
-// under the finger, and "Match" marks heroes with the same type and step as the dragged hero. The markers are objects
-// in the template of each slot.
+// on which he would land now, and "Match" marks heroes with the same type and step as the dragged hero. The markers are
+// objects in the template of each slot.
 #pragma once
 
 #include "engine/world/object.h"

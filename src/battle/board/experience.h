@@ -22,7 +22,7 @@ class InGameExpController : public InGameStageObject {
   void SetLv();  // reads how much experience the next level needs, and updates the display
   // If the player has enough experience, raises his level and lets him choose an offer.
   void CheckLevelUp();
-  // Prevents level-up choices and boxes from opening for this many seconds.
+  // Prevents level-up choices and boxes from opening for this many game seconds.
   void DelayLevelUpChoicesAndBoxes(float seconds);
   bool AreChoicesDelayed() const { return choiceDelay_ > 0 && !IsBattleAboutToEnd(); }
 

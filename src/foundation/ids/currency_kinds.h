@@ -46,8 +46,9 @@ constexpr bool IsCountedCurrency(CurrencyType type) {
   const bool hasLevelInsteadOfAmount = type == RiftStone;
   return !hasIdInsteadOfAmount && !hasLevelInsteadOfAmount;
 }
-// Whether UserResourceManager can grant this type as a reward. Lists the types that can't be granted. All other types
-// that this build knows can be granted. This is defined here, because build/server needs it without that class.
+// Whether rewards of this type can be granted (UserResourceManager::Grant). Shops must check this before they charge
+// the player. Lists the types that can't be granted. All other types that this build knows can be granted. The function
+// is defined in this header, because build/server is linked only with the engine.
 inline bool IsGrantableCurrency(CurrencyType type) {
   using enum CurrencyType;
   switch (type) {

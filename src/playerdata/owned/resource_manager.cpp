@@ -99,15 +99,13 @@ FlyingRewards UserResourceManager::Grant(const RewardLists& rewards) {
       case Hero_Card_Count: break;
       case RiftPoint: GrantAsFlyingRewards(flyingRewards, type, Sum(amountsOrIDs)); break;
       default:
-        if (IsGrantableCurrency(type))
+        if (Function::IsGrantableCurrency(type))
           GrantAsFlyingRewards(flyingRewards, type, Sum(amountsOrIDs));
         else
           LogError("Rewards of the type {} can't be granted", Name(type));
     }
   return flyingRewards;
 }
-
-bool UserResourceManager::IsGrantableCurrency(CurrencyType type) { return Function::IsGrantableCurrency(type); }
 
 FlyingRewards UserResourceManager::OnReward(const RewardLists& rewards, const std::string& eventName) {
   const UserResourceData& resources = UserDataManager::UserResourceData;

@@ -75,8 +75,6 @@ class UserResourceManager : public SceneSingleton<UserResourceManager> {
   // Grants rewards without a log entry. For heroes, relics, frames and name effects, the numbers in `rewards` are ids.
   // For rift stones, the numbers are levels.
   static FlyingRewards Grant(const RewardLists& rewards);
-  // Whether rewards of this type can be granted. Shops must check this before they charge the player.
-  static bool IsGrantableCurrency(CurrencyType type);
 
   // Returns the type of the dungeon's tickets, or None for other stages.
   static CurrencyType GetDungeonCurrencyType(StageType dungeonType);

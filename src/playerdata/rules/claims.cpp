@@ -168,7 +168,7 @@ bool Claims::CanGrantItem(const MailRewardItemInfo& item) {
     case MailItemType::Currency: {
       const CurrencyType type{item.RewardNo};
       return type == CurrencyType::ProfileFrame || type == CurrencyType::ProfileNameEffect ||
-             UserResourceManager::IsGrantableCurrency(type);
+             Function::IsGrantableCurrency(type);
     }
     case MailItemType::ShopProduct: return item.RewardNo >= 0;
     case MailItemType::Rift: return item.RewardNo == riftRankOnly || item.RewardNo == riftRankAndRewards;

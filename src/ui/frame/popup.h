@@ -33,6 +33,10 @@
 // back key closes a popup that has been visible for at least 0.25 seconds. If the popup is still revealing something,
 // the back key first skips these animations (TrySkipAnimations).
 //
+// If a popup opens by itself, for example during a battle, the player may still be tapping something else. Then the
+// buttons of the popup need `ignoresEarlyTaps` (engine/view/widgets/widget.h). Popups that pause the battle have the
+// base class UIPausingPopup (ui/screens/battle/pausing_popup.h).
+//
 // When a popup closes, it is removed from the list of open popups. Then OnExit is called, the object is hidden and
 // destroyed, and Destroy is called; an override of Destroy can open the next popup. A copy of the popup stays for a
 // moment and fades out (closing_animation.h). A popup may close itself in a click of its own buttons, because the

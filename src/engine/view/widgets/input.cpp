@@ -255,14 +255,15 @@ void Input::GiveFingerToDragTarget(Finger& finger, Vec2 dragOffset) {
 }
 
 namespace {
-// Returns the frontmost widget that doesn't let taps through, or null.
+// Returns the frontmost widget that isn't a PassThrough, or null.
 const Object* FindFrontWidgetAt(Vec2 pixel) {
   for (const TouchTarget* target : TouchTarget::FindAllAt(pixel))
     if (!dynamic_cast<const PassThrough*>(target)) return &target->Owner();
   return nullptr;
 }
 
-void TellPassThroughsInFront(Vec2 pixel, Vec2 wheelSteps) {
+// A PassThrough reacts to the wheel, but the widgets behind it still get the event.
+void NotifyPassThroughsInFront(Vec2 pixel, Vec2 wheelSteps) {
   std::vector<Handle<TouchTarget>> targets;
   for (TouchTarget* target : TouchTarget::FindAllAt(pixel)) {
     if (!dynamic_cast<const PassThrough*>(target)) break;
@@ -277,7 +278,7 @@ void TellPassThroughsInFront(Vec2 pixel, Vec2 wheelSteps) {
 // widget uses the event, tries again with exchanged axes, so that a vertical wheel also scrolls horizontal lists. In a
 // wide window, the game's screens fill only a column in the middle. The wheel also works beside this column.
 void Input::DispatchWheel(const WheelEvent& event) {
-  TellPassThroughsInFront(event.position, event.steps);
+  NotifyPassThroughsInFront(event.position, event.steps);
   constexpr float portraitWidth = 1080;
   const Vec2 point = Canvas::FromScreen(event.position);
   const bool isBesidePortraitArea = std::abs(point.x) > portraitWidth / 2;

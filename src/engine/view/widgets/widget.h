@@ -281,11 +281,11 @@ class PassThrough : public TouchTarget {
 
 // A button. After SetEnabled(false), the button still captures taps, but does nothing.
 //
-// If `ignoresEarlyTaps` is true, the button ignores taps for `delay` seconds after it has appeared or was uncovered,
-// because such an early tap was meant for another widget. A button that appears unexpectedly needs a longer `delay`.
-// After each tap, the button also ignores taps for `cooldown` seconds, so that a double tap buys only once. In a list
-// that moves by itself, the button ignores taps until the list has been slow for a moment, because such a tap is meant
-// to stop the list.
+// A button with `ignoresEarlyTaps` ignores taps
+// - for `delay` seconds after it has appeared or was uncovered, because such an early tap was meant for another widget.
+//   A button that appears unexpectedly needs a longer `delay`.
+// - for `cooldown` seconds after each tap, so that a double tap buys only once.
+// - in a list that moves by itself, until the list has been slow for a moment. Such a tap is meant to stop the list.
 class Button : public TouchTarget {
  public:
   Signal<> clicked;
@@ -298,7 +298,7 @@ class Button : public TouchTarget {
   std::string sound;                 // played in addition to the sound of every touch
   bool movesDownWhenPressed = true;  // the button moves down while it is pressed
   bool disabled = false;             // the button is disabled at first
-  bool ignoresEarlyTaps = false;     // for buttons that spend something, or give something up permanently
+  bool ignoresEarlyTaps = false;     // for buttons that spend something or appear unexpectedly
   float delay = 0.5f;     // with `ignoresEarlyTaps`: ignores taps for this many seconds after the button has appeared
   float cooldown = 0.5f;  // with `ignoresEarlyTaps`: ignores further taps for this many seconds after a tap
   std::string pressedPicture, disabledPicture;  // pictures for the button's Image in these states

@@ -1,12 +1,12 @@
 // Decides which buttons of the menu have a badge. A badge means that the player can do something on the button's page.
 #include <algorithm>
 
+#include "foundation/ids/currency_kinds.h"
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/resource_data.h"
-#include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/battle_entry.h"
@@ -65,7 +65,7 @@ bool HasFreeOffer(bool isRecruit) {
     const bool isFree = offer.PriceType == CurrencyType::Ad || offer.PriceType == CurrencyType::Free ||
                         (offer.Cooltime > 0 && offer.PriceValue.empty());
     // A recruit gives a random reward.
-    const bool isRecruitOffer = !UserResourceManager::IsGrantableCurrency(offer.RewardType);
+    const bool isRecruitOffer = !Function::IsGrantableCurrency(offer.RewardType);
     const bool isAvailable = CanDeliverProduct(offer) && GetOfferCooldown(offer.ShopID) == 0;
     return isFree && isAvailable && isRecruitOffer == isRecruit;
   });

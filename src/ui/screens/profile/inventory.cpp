@@ -35,7 +35,7 @@ bool IsShownInInventory(CurrencyType type) {
     default:
       const bool isIngredientFoodOrRecipe = type >= Ingd_Start;
       return !isIngredientFoodOrRecipe && Function::IsCountedCurrency(type) && !Function::IsOneTimeUnlock(type) &&
-             UserResourceManager::IsGrantableCurrency(type);
+             Function::IsGrantableCurrency(type);
   }
 }
 

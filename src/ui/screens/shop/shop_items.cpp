@@ -19,6 +19,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/owned/user_schedule_manager.h"
 #include "playerdata/saving/player_signals.h"
 #include "shop/daily_shop.h"
 #include "shop/packages.h"
@@ -295,12 +296,19 @@ void UIItem_Shop_SlotItem_DailyShop::Refresh() {
 
 void UIItem_Shop_SlotItem_DailyShop::OnClick_Buy() { BuyDailyOffer(ShopItemNo); }
 
+void UIItem_Shop_DailySecretShop::OnCreated() {
+  ShopItem::OnCreated();
+  // At midnight, the shop gets new offers. An early tap was meant to replace the previous ones.
+  Listen(UserScheduleManager::Get(SchedulerType::DailyReset).TimerEnd, [this] {
+    for (Button* button : {&*ByAdvert, &*ByMoney}) button->RestartTapDelay();
+  });
+}
+
 void UIItem_Shop_DailySecretShop::Refresh() {
   const GameConfigManager& config = *GameConfigManager::Instance();
   const UserShopData& shop = UserDataManager::UserShopData;
   const int secondsUntilMidnight = TimeManager::GetTimeUntilNextDay(inLocalTime);
-  const int nextResetTime = GetCurrentTimestamp() + secondsUntilMidnight;
-  txt_ResetTimer->CountDownTo(nextResetTime);
+  txt_ResetTimer->CountDownTo(GetCurrentTimestamp() + secondsUntilMidnight);
   txt_ResetCount_Ads->SetText(FormatText("{0}/{1}", shop.ResetCount_Ads, config.DailyShopResetCount_Ads));
   txt_ResetCount_Currency->SetText(
       FormatText("{0}/{1}", shop.ResetCount_Currency, config.DailyShopResetCount_Currency));
@@ -308,13 +316,6 @@ void UIItem_Shop_DailySecretShop::Refresh() {
   Button &resetByAdvertButton = *ByAdvert, &resetByCurrencyButton = *ByMoney;
   resetByAdvertButton.SetEnabled(shop.ResetCount_Ads > 0);
   resetByCurrencyButton.SetEnabled(shop.ResetCount_Currency > 0);
-
-  // At midnight, the shop gets new offers. An early tap was meant to replace the previous ones.
-  constexpr int maxRoundingError = 60;  // in seconds
-  const bool isNewDay = nextResetTime > shownResetTime_ + maxRoundingError;
-  if (isNewDay)
-    for (Button* button : {&resetByAdvertButton, &resetByCurrencyButton}) button->RestartTapDelay();
-  shownResetTime_ = nextResetTime;
 }
 
 void UIItem_Shop_DailySecretShop::OnClick_Reset_Ads() {

@@ -124,6 +124,9 @@ class UIItem_Shop_DailySecretShop : public ShopItem {
  public:
   void Refresh() override;
 
+ protected:
+  void OnCreated() override;
+
  private:
   void OnClick_Reset_Ads();
   void OnClick_Reset_Currency();
@@ -134,5 +137,4 @@ class UIItem_Shop_DailySecretShop : public ShopItem {
   WIDGET(Button, ByMoney)
   WIDGET(UICost, Price)
   CLICKS(OnClick_Reset_Ads, OnClick_Reset_Currency)
-  int shownResetTime_ = 0;  // in seconds of the game clock
 };
