@@ -49,8 +49,9 @@ const std::string& Table_Language::GetLanguage(std::string_view key, LanguageTyp
   return missingText;
 }
 
-std::string Table_Language::GetTierLanguage(Tier tier) const {
-  const Color color = TierColor(tier);
+std::string Table_Language::GetTierLanguage(Tier tier, bool isOnLightBackground) const {
+  constexpr Color white, shade{0xb2, 0xb2, 0xb2, 0xff};
+  const Color color = TierColor(tier).Times(isOnLightBackground ? shade : white);
   const std::string& tierName = GetLanguage("Tier_" + Name(tier));
   return fmt::format("<color=#{:02X}{:02X}{:02X}>{}</color>", color.r, color.g, color.b, tierName);
 }

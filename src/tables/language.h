@@ -36,7 +36,8 @@ class Table_Language : public Table<Table_Language> {
   // Returns the text in this language. If the key is unknown, logs an error and returns "-".
   const std::string& GetLanguage(std::string_view key, LanguageType languageType) const;
   bool HasLanguage(std::string_view key) const { return FindText(key) != nullptr; }
-  std::string GetTierLanguage(Tier tier) const;  // the name of the tier, with a tag for its color
+  // Returns the name of the tier, with a tag for its color. On a light background, the color is darker.
+  std::string GetTierLanguage(Tier tier, bool isOnLightBackground = false) const;
 
  private:
   const LanguageCommon* FindText(std::string_view key) const;

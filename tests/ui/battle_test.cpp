@@ -197,7 +197,12 @@ TEST_F(LevelUpChoice, CardCantBeTappedBeforeItHasAppeared) {
   world.PlayFor(0.4);
   Tap("Cards/Card2/items");  // the player may still have been tapping the battlefield
   EXPECT_TRUE(IsPopupOpen("UIPopup_SkillSelect"));
+  const Vec2 card = Canvas::ToScreen(world.Root().Find<Box>("Cards/Card2")->CanvasArea().Center());
+  Input::Get().Post({PointerPhase::Down, card});
   world.PlayFor(1);
+  Input::Get().Post({PointerPhase::Up, card});
+  world.PlayFor(0.5);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_SkillSelect"));  // the finger had touched the card too early
   Tap("Cards/Card2/items");
   EXPECT_FALSE(IsPopupOpen("UIPopup_SkillSelect"));
   EXPECT_EQ(HeroCount(), previousCount + 1);

@@ -187,7 +187,7 @@ TEST_F(ShopPageTest, OffersAppearWhenThePlayerMeetsTheirConditions) {
   const TablePitySystem& pity = *Table_Shop::Instance()->GetTablePitySystem(Hero_Silver);
   EXPECT_EQ(silverBell.Owner().Find<Label>("txt_PitySystem")->text,
             FormatText(Translate("Desc_PitySystem_Hero"), pity.PityCount - shop.GetGotchaCount(Hero_Silver),
-                       Table_Language::Instance()->GetTierLanguage(pity.PityTier)));
+                       Table_Language::Instance()->GetTierLanguage(pity.PityTier, true)));
   UIPopup_HeroRecruitResult::CloseIfOpen();
   ClosePopup("UIPopup_PackageRecommend");  // offers that the recruitment may have opened
   world.PlayFor(0.1);

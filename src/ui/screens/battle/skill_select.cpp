@@ -92,6 +92,13 @@ void UIPopup_SkillSelect::Initialize() {
   Listen(Owner().Get<ClipPlayer>()->ended, [this] { SetEnableTouch(true); });
 }
 
+void UIPopup_SkillSelect::SetEnableTouch(bool enable) {
+  areCardsEnabled_ = enable;
+  // A finger that went down during the animation was meant for the battlefield. It may even have touched a flying card.
+  if (enable)
+    for (const UIPopup_SkillSelect_Item* card : items) card->Owner().Get<Button>()->RestartTapDelay();
+}
+
 void UIPopup_SkillSelect::OnEnter() {
   SetData();
   SetRetryButton();

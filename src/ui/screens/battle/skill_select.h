@@ -36,7 +36,7 @@ class UIPopup_SkillSelect : public UIPopup<UIPopup_SkillSelect> {
  private:
   // Shows the cards with an animation. The player can tap a card only after the animation.
   void PlayAnimation();
-  void SetEnableTouch(bool enable) { areCardsEnabled_ = enable; }
+  void SetEnableTouch(bool enable);
   void SetData();
   void SetRetryButton();
   void RerollAndShowOffers();

@@ -44,7 +44,8 @@ void UIPopup_HeroRecruitResult::OnEnter(CurrencyType paidTicket, CurrencyType re
   allNewHeroes_.insert(allNewHeroes_.end(), newHeroes_.begin(), newHeroes_.end());
   introducedHeroCount_ = 0;
   txt_Title->SetTranslationKey(GetRecruitTitleKey(recruit));
-  txt_PitySystem->SetText(MakePityText(recruit));
+  constexpr bool isOnLightBackground = false;
+  txt_PitySystem->SetText(MakePityText(recruit, isOnLightBackground));
   go_SilverBell->SetActive(recruit == Hero_Silver);
   go_GoldenBell->SetActive(recruit == Hero_Gold);
   for (const auto& [ticket, recruitButton] :

@@ -70,7 +70,8 @@ void UIItem_Shop_Gotcha::Refresh() {
   if (!product) return Owner().SetActive(false);
   const bool isHeroRecruit = product->RewardType == Hero_Silver || product->RewardType == Hero_Gold;
   if (txt_Title) txt_Title->SetTranslationKey(GetRecruitTitleKey(product->RewardType));
-  if (txt_PitySystem) txt_PitySystem->SetText(MakePityText(product->RewardType));
+  constexpr bool isOnLightBackground = true;
+  if (txt_PitySystem) txt_PitySystem->SetText(MakePityText(product->RewardType, isOnLightBackground));
   ShowDropRates(product->RewardType);
   UIBuyButton& buyButton = *buy;
   buyButton.SetOffer(product->ShopID);
@@ -110,14 +111,14 @@ std::string GetRecruitTitleKey(CurrencyType recruitType) {
   }
 }
 
-std::string MakePityText(CurrencyType recruitType) {
+std::string MakePityText(CurrencyType recruitType, bool isOnLightBackground) {
   const TablePitySystem* pity = ShopTable().GetTablePitySystem(recruitType);
   if (!pity) return "";
   const bool isHeroRecruit = recruitType == Hero_Silver || recruitType == Hero_Gold;
   const int drawsUntilGuarantee =
       std::max(1, pity->PityCount - UserDataManager::UserShopData.GetGotchaCount(recruitType));
   return FormatText(Translate(isHeroRecruit ? "Desc_PitySystem_Hero" : "Desc_PitySystem_Relic"), drawsUntilGuarantee,
-                    Table_Language::Instance()->GetTierLanguage(pity->PityTier));
+                    Table_Language::Instance()->GetTierLanguage(pity->PityTier, isOnLightBackground));
 }
 
 std::string FormatPercent(float percent) {

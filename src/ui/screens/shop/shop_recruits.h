@@ -9,7 +9,7 @@
 
 std::string GetRecruitTitleKey(CurrencyType recruitType);  // for Translate
 // Returns a text with the number of draws until a guaranteed reward. Without a guarantee, the text is empty.
-std::string MakePityText(CurrencyType recruitType);
+std::string MakePityText(CurrencyType recruitType, bool isOnLightBackground);
 std::string FormatPercent(float percent);  // "14.5%", "2%"
 // Returns the translation key of the text about the random reward of the Miracle Box.
 std::string GetSurpriseTextKey();
