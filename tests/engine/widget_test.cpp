@@ -522,6 +522,7 @@ TEST_F(InputTest, TheSecondTapIsOnlyForTheTargetOfTheFirst) {
     popup.SetActive(true);
     world.PlayFor(1);
     tap({0, 0});
+    Send(down, {0, 150}, 1), Send(up, {0, 150}, 1);  // another finger doesn't change this
     popup.SetActive(false);
     world.PlayFor(c.wait);
     Recorder::TakeEvents();
@@ -575,6 +576,19 @@ TEST_F(InputTest, AButtonCanIgnoreEarlyTaps) {
   buy.Owner().SetActive(true);
   EXPECT_FALSE(isBoughtAfter(0.4));
   EXPECT_TRUE(isBoughtAfter(0.1));
+
+  // The first tap of a slow double tap closes a popup in front of the button.
+  page.Find("cover")->SetActive(true);
+  world.PlayFor(1);
+  Tap("cover");
+  page.Find("cover")->SetActive(false);
+  const int boughtBefore = bought;
+  world.PlayFor(0.6);
+  Tap("buy");
+  EXPECT_EQ(bought, boughtBefore);
+  world.PlayFor(0.2);
+  Tap("buy");
+  EXPECT_EQ(bought, boughtBefore + 1);
 
   buy.cooldown = 1;  // only used after the button's own taps
   world.PlayFor(1);

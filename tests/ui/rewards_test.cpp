@@ -447,7 +447,7 @@ TEST_F(RewardsTest, PurchaseMustBeConfirmed) {
   Tap("Yes");
   EXPECT_EQ(purchases, 1);
   UIPopup_PurchaseCheck::Open(CurrencyType::Crystal, 50);
-  game.world->PlayFor(0.5);
+  game.world->PlayFor(0.7);  // a tap at the same place counts as the second of a double tap for 0.7 seconds
   Tap("Yes");
   EXPECT_FALSE(UIPopup_PurchaseCheck::GetActive());
 

@@ -31,7 +31,7 @@
 //
 // The panel appears with the clip "ui/show#open", which also plays in a paused battle, and can be tapped at once. The
 // back key closes a popup that has been visible for at least 0.25 seconds. If the popup is still revealing something,
-// the back key first skips these animations (TrySkipAnimations).
+// the back key first skips these animations (TrySkipAnimations), and can close the popup after another 0.45 seconds.
 //
 // If a popup opens by itself, for example during a battle, the player may still be tapping something else. Then the
 // buttons of the popup need `ignoresEarlyTaps` (engine/view/widgets/widget.h). Popups that pause the battle have the

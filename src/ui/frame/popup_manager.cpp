@@ -97,9 +97,14 @@ void UIPopupManager::OnBackKey() {
     panel->backKeyPressed.Emit();
   } else if (topPopup) {
     constexpr double minVisibleTime = 0.25;  // seconds, so that the player doesn't close a popup that has just appeared
-    const double visibleTime = GetWorld().time.real - topPopup->shownAt_;
-    const bool canClose = topPopup->EnableBackButton() && visibleTime >= minVisibleTime;
-    if (canClose && !topPopup->TrySkipAnimations()) topPopup->Close();
+    constexpr double minTimeAfterSkip = 0.45;  // seconds, so that the player sees what the skipped animations reveal
+    const double now = GetWorld().time.real;
+    const bool canClose = topPopup->EnableBackButton() && now - topPopup->shownAt_ >= minVisibleTime;
+    if (!canClose) return;
+    if (topPopup->TrySkipAnimations())
+      animationsSkippedAt_ = now;
+    else if (now - animationsSkippedAt_ >= minTimeAfterSkip)
+      topPopup->Close();
   } else if (session.GameStep == GameStep::OutGame) {
     OpenPopup("UIPopup_Quit");
   } else if (session.GameStep == GameStep::InGame &&

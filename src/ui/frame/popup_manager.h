@@ -30,4 +30,5 @@ class UIPopupManager : public UIRoot<UIPopupManager> {
  private:
   void OnBackKey();
   std::vector<Handle<IUIPopup>> openPopups_;  // in the order in which they were opened
+  double animationsSkippedAt_ = -1;           // when the back key last skipped a popup's animations, in real seconds
 };

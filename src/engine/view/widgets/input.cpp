@@ -2,6 +2,7 @@
 
 #include <SDL2/SDL.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/view/widgets/scroll.h"
@@ -16,7 +17,7 @@ Input& Input::Get() {
     input.worldId_ = world.Root().Id();
     input.pendingEvents_.clear();
     input.fingers_.clear();
-    input.lastTap_ = {};
+    input.lastTaps_.clear();
     input.focus_ = nullptr;
     input.DropTextBeingComposed();
     input.inputSubscription_ = world.inputPhaseStarted.Listen([] { Get().DispatchPendingEvents(); });
@@ -138,15 +139,20 @@ void Input::CancelInvalidTouches() {
 }
 
 // Whether this tap follows quickly after a tap on another target. `target` is null if the world gets this tap.
-bool Input::IsTooSoonAfterTapOnOtherTarget(Vec2 position, const TouchTarget* target) const {
-  const bool hasSameTarget = target ? lastTap_.capturedBy == target : lastTap_.isCapturedByWorld;
-  const bool isFirstTap = lastTap_.time < 0;
-  if (isFirstTap || hasSameTarget) return false;
+bool Input::IsTooSoonAfterTapOnOtherTarget(const PointerEvent& downEvent, const TouchTarget* target) const {
+  const auto fingerAndTap = lastTaps_.find(downEvent.finger);
+  if (fingerAndTap == lastTaps_.end()) return false;
+  const LastTap& lastTap = fingerAndTap->second;
+  const bool hasSameTarget = target ? lastTap.capturedBy == target : lastTap.isCapturedByWorld;
+  if (hasSameTarget) return false;
   const Button* button = dynamic_cast<const Button*>(target);
-  const double maxSeconds = button && button->ignoresEarlyTaps ? 0.5 : 0.4;
+  // Slow double taps take up to 0.6 seconds. Only buttons that ignore early taps wait for so long, because players also
+  // tap two buttons at the same place quickly on purpose.
+  const double maxSeconds = button && button->ignoresEarlyTaps ? std::max(0.4, double(button->delay) + 0.2) : 0.4;
   constexpr float maxDistance = 60;
-  const double secondsSinceLastTap = World::Current().time.real - lastTap_.time;
-  const float distanceFromLastTap = (Canvas::FromScreen(position) - Canvas::FromScreen(lastTap_.position)).Length();
+  const double secondsSinceLastTap = World::Current().time.real - lastTap.time;
+  const float distanceFromLastTap =
+      (Canvas::FromScreen(downEvent.position) - Canvas::FromScreen(lastTap.position)).Length();
   return secondsSinceLastTap <= maxSeconds && distanceFromLastTap <= maxDistance;
 }
 
@@ -161,7 +167,7 @@ void Input::FindTarget(Finger& finger) const {
     if (!target || !target->Owner().IsShown()) continue;
     const bool isPassThrough = dynamic_cast<const PassThrough*>(target.Get());
     if (isPassThrough && !PassThrough::LetsTapsThrough(*target)) isBehindPicture = true;
-    if (IsTooSoonAfterTapOnOtherTarget(position, target.Get())) {
+    if (IsTooSoonAfterTapOnOtherTarget(finger.downEvent, target.Get())) {
       if (isPassThrough) continue;
       finger.isCaptured = finger.isIgnored = true;
       return;
@@ -179,7 +185,7 @@ void Input::FindTarget(Finger& finger) const {
     if (target) finger.CaptureBy(*target);
     return;
   }
-  finger.isIgnored = isBehindPicture || IsTooSoonAfterTapOnOtherTarget(position, nullptr);
+  finger.isIgnored = isBehindPicture || IsTooSoonAfterTapOnOtherTarget(finger.downEvent, nullptr);
   finger.isCapturedByWorld = !finger.isIgnored && std::none_of(fingers_.begin(), fingers_.end(),
                                                                [](const Finger& f) { return f.isCapturedByWorld; });
 }
@@ -220,7 +226,8 @@ void Input::DispatchPointerAndUpdateFingers(const PointerEvent& event) {
   if (isOutsideTextField) CommitTextBeingComposed();
   const bool isTap = isUp && (!state.isDragging || dynamic_cast<const Button*>(state.capturedBy.Get()));
   if (isTap)
-    lastTap_ = {state.downEvent.position, World::Current().time.real, state.capturedBy, state.isCapturedByWorld};
+    lastTaps_[event.finger] = {state.downEvent.position, World::Current().time.real, state.capturedBy,
+                               state.isCapturedByWorld};
   if (TouchTarget* capturedBy = state.capturedBy.Get()) capturedBy->OnPointer(event);
   if (state.isCapturedByWorld) pointerOutsideWidgets.Emit(event);
   // A tap outside of the text field ends the typing. If the tap hits a button, the button can use the text first.

@@ -13,6 +13,7 @@
 
 #include <SDL2/SDL_keycode.h>
 
+#include <map>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -113,7 +114,7 @@ class Input {
   };
   struct LastTap {
     Vec2 position;
-    double time = -1;  // end of the tap, in real seconds
+    double time = 0;  // end of the tap, in real seconds
     Handle<TouchTarget> capturedBy;
     bool isCapturedByWorld = false;
   };
@@ -121,7 +122,7 @@ class Input {
   void DispatchPendingEvents();
   void DispatchPointerAndUpdateFingers(const PointerEvent& event);
   void FindTarget(Finger& finger) const;
-  bool IsTooSoonAfterTapOnOtherTarget(Vec2 position, const TouchTarget* target) const;
+  bool IsTooSoonAfterTapOnOtherTarget(const PointerEvent& downEvent, const TouchTarget* target) const;
   void GiveFingerToDragTarget(Finger& finger, Vec2 dragOffset);
   void DispatchWheel(const WheelEvent& event);
   void DispatchKey(const KeyEvent& event);
@@ -131,8 +132,8 @@ class Input {
 
   std::vector<PendingEvent> pendingEvents_, currentEvents_;
   std::vector<Finger> fingers_;
-  LastTap lastTap_;
-  std::string textBeingComposed_;  // the unfinished text of the input method
+  std::map<int, LastTap> lastTaps_;  // by the number of the finger
+  std::string textBeingComposed_;    // the unfinished text of the input method
   // The last text that CommitTextBeingComposed or DropTextBeingComposed has handled. If the input method sends this
   // text once more, it is ignored.
   std::string alreadyHandledText_;
