@@ -719,6 +719,16 @@ TEST_F(InputTest, AFingerThatStopsOrDragsAListBuysNothing) {
     EXPECT_LT(view.Position().y, start.y) << isSoldOut;
     EXPECT_EQ(bought, 1);
   }
+
+  // A drag soon after a tap on another target isn't the second tap of a double tap.
+  world.PlayFor(3);
+  tap();
+  page.Find("soldOut")->SetActive(false);
+  const Vec2 start = view.Position();
+  for (const float height : {0.f, 30.f, 80.f, 130.f}) Send(height > 0 ? move : down, {0, height});
+  Send(up, {0, 130});
+  EXPECT_LT(view.Position().y, start.y);
+  EXPECT_EQ(bought, 1);
 }
 
 TEST_F(InputTest, TheWheelScrollsTheNearestListOfItsDirection) {

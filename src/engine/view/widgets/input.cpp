@@ -170,11 +170,12 @@ void Input::FindTarget(Finger& finger) const {
     if (IsTooSoonAfterTapOnOtherTarget(finger.downEvent, target.Get())) {
       if (isPassThrough) continue;
       finger.isCaptured = finger.isIgnored = true;
+      finger.untappedTarget = target;
       return;
     }
     if (isBehindPicture && !isPassThrough) {
       finger.isCaptured = true;
-      finger.hiddenTarget = target;
+      finger.untappedTarget = target;
       return;
     }
     if (!target->OnPointer(finger.downEvent)) {
@@ -235,18 +236,18 @@ void Input::DispatchPointerAndUpdateFingers(const PointerEvent& event) {
 }
 
 // Finds the first target that wants to handle the drag, and sends it the finger's events from now on. Asks the target
-// that receives these events now, and then the targets on its parents. If the finger has pressed a picture, asks only
-// the lists behind the picture.
+// that receives these events now, and then the targets on its parents. If the finger must not tap its target, asks only
+// the lists around the target.
 void Input::GiveFingerToDragTarget(Finger& finger, Vec2 dragOffset) {
   const Handle<TouchTarget> previousTarget = finger.capturedBy;
-  const TouchTarget* pressedTarget = previousTarget ? previousTarget.Get() : finger.hiddenTarget.Get();
+  const TouchTarget* pressedTarget = previousTarget ? previousTarget.Get() : finger.untappedTarget.Get();
   if (!pressedTarget) return;
   for (const Object* object = &pressedTarget->Owner(); object; object = object->Parent()) {
     const Box* box = Box::Find(*object);
     if (!box) continue;
     for (TouchTarget* target : box->GetWidgetComponents().touchTargets) {
       if (!target->WantsDrag(dragOffset)) continue;
-      if (finger.hiddenTarget && !dynamic_cast<const Scroll*>(target)) continue;
+      if (finger.untappedTarget && !dynamic_cast<const Scroll*>(target)) continue;
       finger.hasDragTarget = true;
       if (target == previousTarget.Get()) return;
       finger.CaptureBy(*target);

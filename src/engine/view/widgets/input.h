@@ -100,8 +100,9 @@ class Input {
     void CaptureBy(TouchTarget& target);
     PointerEvent downEvent, lastEvent;
     Handle<TouchTarget> capturedBy;
-    // The target behind the picture that the finger has pressed. It doesn't get the tap, but its list gets a drag.
-    Handle<TouchTarget> hiddenTarget;
+    // The target under the finger if it must not get the tap, because it is hidden behind a picture, or because this is
+    // the second tap of a double tap. Its list still gets a drag.
+    Handle<TouchTarget> untappedTarget;
     Vec2 pressedPoint;  // the pressed point of capturedBy, in the widget's own units
     // The targets in front of capturedBy that haven't captured the finger.
     std::vector<Handle<TouchTarget>> refusingTargets;
