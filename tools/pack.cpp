@@ -49,8 +49,8 @@ void CheckCompatibility(const std::string& tables, const std::string& playedTabl
                                  playedTables, error));
 }
 
-// Adds an error for everything in the old tables that today's code no longer supports. Running games that are as old as
-// these tables still need it, and would otherwise play wrong or show "-".
+// Adds an error for each entry of the old tables that today's code no longer supports. Games that haven't been updated
+// still need these entries. Without them, they play wrong or show "-".
 void CheckOldCode(const std::string& playedTables, std::vector<std::string>& errors) {
   const ErrorCollector missingErrors;
   CheckTablesOfReleasedGame(playedTables);
@@ -61,8 +61,8 @@ void CheckOldCode(const std::string& playedTables, std::vector<std::string>& err
                     error, appVersion));
 }
 
-// Adds an error for each new picture that the tables need. Running games only have the pictures that existed when the
-// old pack was made.
+// Adds an error for each picture that the tables need, but that didn't exist when the old pack was made. Games that
+// haven't been updated don't have these pictures.
 void CheckOldPictures(const fs::path& pack, std::vector<std::string>& errors) {
   std::istringstream lines(ReadFile(pack / "pictures").value_or(""));
   std::set<std::string> oldPictures;

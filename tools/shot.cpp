@@ -222,8 +222,8 @@ void ExplainCrash(int) {
   _exit(1);
 }
 
-// Whether a page or a popup is still appearing, `seconds` after the scene was built. The time is limited, because some
-// popups close by themselves and always move.
+// Whether a page or a popup is still playing its opening animation. `seconds` is the time since the scene was built.
+// After a few seconds, returns false in any case, because some popups never stop moving.
 bool IsAppearing(World& world, const std::string& name, double seconds) {
   const auto isPlaying = [](const ClipPlayer* player) {
     return player && player->IsPlaying() && !player->GetCurrentClip()->loop;

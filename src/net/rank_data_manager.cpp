@@ -186,8 +186,8 @@ ResultRoutine<RankDataManager::RankResponse> RankDataManager::SendRankRequest(st
     co_return cachedResponse;
   }
 
-  // While the game reloads, no save could use the response, and the old save's points must not be sent for a new
-  // player.
+  // While the game reloads, no save is loaded that could store the response. The old save's points must also not be
+  // sent for a new player.
   if (!UserDataManager::IsSaveLoaded()) {
     co_await NextFrame();
     co_return {ServerResponse(), true};
@@ -338,7 +338,7 @@ void RankDataManager::SendRiftPoints(std::function<void(RankScore)> onResponse) 
   });
 }
 
-// Repeats the requests until no points are left, because a battle may end while a request is running.
+// Sends points until none are left. A battle that ends during a request can add new points.
 ResultRoutine<RankScore> RankDataManager::SendUnsentPoints() {
   UserRiftData& rift = Rift();
   while (true) {
@@ -460,7 +460,7 @@ void RankDataManager::RequestUpdateUserInfo() {
 void RankDataManager::OnQuitting() {
   constexpr float timeoutSeconds = 1;
   const bool isUploadWaiting = delayedProfileUpload_.IsRunning();
-  // While the game reloads, the profile is empty. The next start of the game uploads it.
+  // While the game reloads, the profile is empty, so it isn't uploaded now, but at the next start of the game.
   if (isUploadWaiting && UserDataManager::IsSaveLoaded())
     SendRequestAndWait("updateuserinfo",
                        {{"userID", NorvaneService::GetEncodedUserKey()}, {"userInfo", EncodeProfile()}},

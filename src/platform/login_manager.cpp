@@ -24,7 +24,7 @@ COMPONENT(PlatformLoginManager)
 namespace {
 constexpr const char *linkEntry = "AccountLink", *linkTypeEntry = "AccountLinkType", *deletionEntry = "AccountDeletion";
 // After SwitchPlayer, this entry contains the player's former user key until the server has linked his account to the
-// new one.
+// new key.
 constexpr const char* formerPlayerEntry = "AccountFormerPlayer";
 
 void ShowTranslatedToast(const char* text) { ShowToast(Translate(text)); }
@@ -199,10 +199,10 @@ ResultRoutine<SaveConflictResult> PlatformLoginManager::SwitchPlayer(std::string
   if (hasSwitched || result == SaveConflictResult::Done)
     SendRequest("recoverComplete", {{"userID", previousKey}, {"state", hasSwitched ? "1" : "0"}});
   if (hasSwitched && !accountsToLink.empty()) {
-    // If a request gets lost, LinkAccount repeats it.
+    // With this entry, LinkAccount can repeat a request that gets lost.
     KeyValueStore::Get().SetText(formerPlayerEntry, previousPlayer);
     KeyValueStore::Get().FlushInBackground();
-    // Doesn't wait for the responses, because the game would then continue with the old save.
+    // Doesn't wait for the responses. While it waited, the game would continue with the old save.
     for (const auto& [type, nextSequenceNumber] : accountsToLink) Start(UpdateUserIndex(type, nextSequenceNumber));
   }
   co_return result;
@@ -498,7 +498,7 @@ ResultRoutine<Outcome> PlatformLoginManager::Delete() {
   } else {
     KeyValueStore::Get().Remove(deletionEntry);
     KeyValueStore::Get().FlushInBackground();
-    // If the game has reloaded during the requests, the next UserDataManager enables saving itself.
+    // If the game has reloaded during the requests, this UserDataManager is gone, and the new one already saves.
     if (userDataManager) userDataManager->SetEnableSave(true);
   }
   co_return outcome;

@@ -120,7 +120,7 @@ TEST_F(Board, TouchMovesTheHeroWhomThePlayerSees) {
   const struct {
     const char* description;
     std::vector<Vec2> fingerPositions;
-    InGameSlot &knightSlot, &archerSlot;  // at the end; at first, the knight stands in front of the archer
+    InGameSlot &knightSlot, &archerSlot;  // where they are at the end; at first, the knight is in front of the archer
   } cases[] = {{"the head in front", {headInFront, blank.GetPosition()}, blank, behind},
                {"the feet behind", {behind.GetPosition(), blank.GetPosition()}, inFront, blank},
                {"a trembling tap", {headInFront, nearHeadInFront}, inFront, behind},

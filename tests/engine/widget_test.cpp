@@ -522,7 +522,7 @@ TEST_F(InputTest, TheSecondTapIsOnlyForTheTargetOfTheFirst) {
     popup.SetActive(true);
     world.PlayFor(1);
     tap({0, 0});
-    Send(down, {0, 150}, 1), Send(up, {0, 150}, 1);  // another finger doesn't change this
+    Send(down, {0, 150}, 1), Send(up, {0, 150}, 1);  // the tap of another finger doesn't end the double tap
     popup.SetActive(false);
     world.PlayFor(c.wait);
     Recorder::TakeEvents();

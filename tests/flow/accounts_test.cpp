@@ -182,8 +182,8 @@ TEST_F(Accounts, ASecondDeviceLoadsTheSaveAndItsMails) {
   world = nullptr;  // before `servers`, because the world still uses them
 }
 
-// The support has restored an old save under a new key. The player takes it, but the request that moves his account to
-// this key gets lost. Another device has uploaded a save that this one doesn't know.
+// The support has restored an old save under a new key. The player accepts this save, but the request that moves his
+// account to the new key gets lost. Another device has uploaded a save that the player's device doesn't know.
 TEST_F(Accounts, ASaveFromTheSupportIsntLostWithARequest) {
   ServersInMemory servers;
   Database& database = servers.server.database;
@@ -373,7 +373,7 @@ TEST_F(Accounts, AReloadNeverLetsAnEmptyProfileReplaceThePlayersProfile) {
   const std::string name = UserDataManager::Name();
   EXPECT_THAT(getProfile(), testing::HasSubstr(name));
   DelayRequestsUntilReload(servers, updateProfile);
-  world->Quit();  // sends the delayed profile, unless the player's data isn't loaded yet
+  world->Quit();  // sends the delayed profile only if the player's data is already loaded
   EXPECT_THAT(getProfile(), testing::HasSubstr(name));
   world->PlayFrame(60);
   world->PlayFrame(0.02);

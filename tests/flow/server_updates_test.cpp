@@ -211,7 +211,7 @@ TEST_F(ServerUpdates, ReplaceTheMailsAfterTheSavesAreCompared) {
   EXPECT_THAT(getMailAmounts(), testing::ElementsAre(71, 20));
 }
 
-// Other popups wait behind the popup that locks the game, but the mail that lifts the lock must not.
+// Other popups wait behind the popup that locks the game. But the mail that lifts the lock must still arrive.
 TEST_F(ServerUpdates, LockThePlayerUntilTheyLiftTheLock) {
   const auto isLocked = [] { return IsPopupOpen("UIPopup_CheaterLock"); };
   const auto fight = [this] {
@@ -223,17 +223,18 @@ TEST_F(ServerUpdates, LockThePlayerUntilTheyLiftTheLock) {
     RunFor(3);
     ClosePopup("UIPopup_LevelUp");
   };
-  const auto restartTwice = [this] {  // the second time, only the save contains the lock
-    for (const bool isOnline : {true, false}) {
-      CloseProgram();
-      if (!isOnline) servers.getFault = [](const std::string&) { return ServersInMemory::RequestLost; };
-      StartGame();
-      RunFor(2);
-      UserDataManager::SetExp(1000);  // after the second start, the level-up popup waits behind the lock
-    }
-    servers.getFault = {};
-    RunFor(120);
-  };
+  const auto restartTwice =
+      [this] {  // the second time without servers, so that the game knows the lock only from its save
+        for (const bool isOnline : {true, false}) {
+          CloseProgram();
+          if (!isOnline) servers.getFault = [](const std::string&) { return ServersInMemory::RequestLost; };
+          StartGame();
+          RunFor(2);
+          UserDataManager::SetExp(1000);  // after the second start, the level-up popup waits behind the lock
+        }
+        servers.getFault = {};
+        RunFor(120);
+      };
   for (const std::function<void()>& play :
        {std::function<void()>([this] { TouchAfter(61); }), {fight}, {restartTwice}}) {
     SendMail("4 -1 1", true);

@@ -515,7 +515,8 @@ std::string GetOutput(const std::string& command) {
   return text;
 }
 
-// Without assets/, the tower's leaderboard would stand still. But the operator must always get his backups.
+// The servers don't start without assets/, because the tower's leaderboard would stand still. But --sql must also work
+// without this folder, so that the operator can always make backups.
 TEST(ServerProgram, NeedsTheAssetsExceptForSql) {
   const TemporaryFolders folders;
   std::filesystem::copy("build/server", GetDataPath("server"));

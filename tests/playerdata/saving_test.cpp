@@ -592,7 +592,7 @@ TEST_F(SavingTest, RestoresASnapshot) {
   EXPECT_TRUE(Manager::Instance()->SetAllData(items));
   game.LoadComplete();
   Manager::Instance()->SetEnableSave(true);  // for example because the deletion of the player has failed
-  SetState(2);                               // changes by code that runs until the reload
+  SetState(2);                               // until the reload, other code can still change the data
   game.world->PlayFor(20);
   game.Stop();
   game.Start();

@@ -221,7 +221,7 @@ TEST_F(UserInterface, ToastIsHiddenBehindNewPopups) {
     world.PlayFor(1);
     EXPECT_FALSE(Notify::GetActive());
   }
-  // The time of a new toast doesn't include that of the previous one. A long text takes longer to read.
+  // The time starts again with each new toast. A long text takes longer to read.
   for (const auto& [text, seconds] : {std::pair("Salad", 0.6), {"Saving doesn't work! Is the disk full?", 2}}) {
     Notify::Open("Soup");
     world.PlayFor(1.9);

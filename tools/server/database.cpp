@@ -20,7 +20,7 @@ void MakeOwnerOnly(const std::string& path) {
 
 std::string GetErrorText(sqlite3* database) {
   const std::string error = sqlite3_errmsg(database);
-  // SQLite doesn't say why it can't open a file, such as a backup in a folder that doesn't exist.
+  // SQLite doesn't say why it can't open a file, for example because the folder doesn't exist. The system does.
   return sqlite3_errcode(database) == SQLITE_CANTOPEN
              ? fmt::format("{}: {}", error, std::strerror(sqlite3_system_errno(database)))
              : error;

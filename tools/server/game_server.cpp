@@ -29,8 +29,8 @@ namespace {
 //               4     a product, from the list at the top of src/tables/shop.h
 //               5     a rank in the rift: see MailItemType in src/foundation/values/mail_records.h
 //             If gift is 1 and there is one item, the player gets it directly, without a mail. If this item is
-//             "4 -1 1", it locks him as a cheater, and "4 -1 0" lifts the lock: always name the player for these.
-//             until: when the mail ends, such as unixepoch('2027-01-31'). 0 withdraws the mail.
+//             "4 -1 1", it locks him as a cheater, and "4 -1 0" lifts the lock. For these two, fill in the column
+//             player. until: when the mail ends, such as unixepoch('2027-01-31'). 0 withdraws the mail.
 //   orders    commands to remove an item from a player
 //   switches  the feature flags. BigQLog: the percentage of analytics events that are sent. SaveData and SaveDataAuto:
 //             whether saves are uploaded (1 or 0). Without uploads, mails and orders are never confirmed, because the
@@ -388,9 +388,9 @@ std::string GameServer::updateGameEnv(const Request& request) {
   return accepted;
 }
 
-// The first player that names an account's id owns the account. Other players get the owner's key back. This is safe,
-// because only the owner's devices know the id. When the owner names the id again, older requests to move the account
-// are refused.
+// An account belongs to the first player who sends its id. Other players who send this id receive the owner's key. This
+// is safe, because only the owner's devices know the id. After the owner has sent the id again, older requests to move
+// the account are refused.
 std::string GameServer::connectPlatformUser(const Request& request) {
   const std::string player = GetOrAddPlayer(request), id = request.Text("platformUserID", 200),
                     type = request.Text("platformType");
@@ -424,8 +424,8 @@ std::string GameServer::updatePlatformUserInfo2(const Request& request) {
   return database.Changes() ? accepted : refused;
 }
 
-// Deletes everything about the player, except the hash of his key. Also deletes the players that the same person has
-// given up for this one, unless an account still belongs to them.
+// Deletes everything about the player, except the hash of his key. Also deletes older players of the same person that
+// this player has replaced, unless an account still belongs to them.
 std::string GameServer::deletePlatformUserID(const Request& request) {
   const std::string player = request.Decoded("userID"), id = GetPublicPlayerId(player);
   if (!HasKeyFormat(player)) return refused;
@@ -515,7 +515,7 @@ std::string GameServer::updateuserinfo(const Request& request) {
 
 std::string GameServer::RankEntry::ToResponse() const { return fmt::format("1&{}&{}", rank, score); }
 
-// Players with the same score are ranked by the time at which they reached it.
+// If players have the same score, the one who reached it first is ranked higher.
 GameServer::RankEntry GameServer::FindRank(const std::string& board, int week, const std::string& player) {
   const auto row = database.Query(
       "SELECT score, (SELECT COUNT(*) FROM scores WHERE board = own.board AND week = own.week AND score > own.score) + "

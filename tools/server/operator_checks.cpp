@@ -25,7 +25,7 @@ void RefuseRows(Database& database, const std::string& table, const std::string&
                     table, column, event, condition, reason));
 }
 
-// Refuses players who don't exist, for example an ID in place of a key.
+// Refuses rows with a player who doesn't exist, for example because they contain his ID instead of his key.
 void AddPlayerChecks(Database& database) {
   const struct {
     const char *table, *column;
@@ -92,7 +92,7 @@ std::string FindErrorInItem(const MailRewardItemInfo& item, bool isDirectReward)
   return "The first number must be a type from 1 to 5";
 }
 
-// The text contains 1 or 0 for each flag, and then the column "items".
+// The text begins with isGift and isForAllPlayers, each as 1 or 0. The column "items" follows.
 void CheckMail(const std::string& flagsAndItems) {
   std::istringstream text(flagsAndItems);
   bool isGift = false, isForAllPlayers = false;
@@ -101,7 +101,7 @@ void CheckMail(const std::string& flagsAndItems) {
   for (std::string item; std::getline(text, item, ',');) {
     std::istringstream numbers(item);
     int type = 0, id = 0, amount = 0;
-    if (!(numbers >> type >> id >> amount)) continue;  // GameServer refuses this text, or it is empty
+    if (!(numbers >> type >> id >> amount)) continue;  // empty, or a text that GameServer refuses
     items.push_back({MailItemType(type), id, amount});
   }
   if (isGift && items.empty())
@@ -120,7 +120,7 @@ void CheckMail(const std::string& flagsAndItems) {
 
 void AddOperatorChecks(Database& database) {
   AddPlayerChecks(database);
-  // Smaller numbers are no times. GameServer refuses them.
+  // Smaller numbers aren't valid times. Except for 0, GameServer refuses them.
   RefuseRows(database, "mails", "until", "NEW.until BETWEEN 1000000000 AND unixepoch()",
              "this time is over, so no player would get the mail. To withdraw a mail, write 0.");
   RefuseRows(database, "versions", "needUpdate", "NEW.needUpdate NOT IN (0, 1, 2)",

@@ -4,6 +4,7 @@
 
 #include "tools/server/database.h"
 
-// Adds triggers, which exist until the database is closed. Only --sql needs them: the servers themselves write no such
-// rows, and must accept the rows of newer versions, which may know more items.
+// Adds triggers that refuse wrong rows. The triggers exist until the database is closed. Only --sql needs them, because
+// there the operator writes rows by hand. The servers must not use them, because newer versions may write items that
+// this version doesn't know.
 void AddOperatorChecks(Database& database);

@@ -295,7 +295,8 @@ void InGameCharacterController::OnTouchPress(Vec2 pixel) {
     SetDraggedHeroRaised(true);
   }
   draggedSlot_->CharacterController->Owner().SetWorldPosition(position);
-  // A finger that has touched the hero's head may be over the slot behind him. If it returns there, the hero must stay.
+  // If the finger returns to the point where it went down, the hero stays in his slot. At this point, the finger can be
+  // over the slot behind him, because the player may have touched the hero's head.
   targetSlot_ = isNearTouchStart ? draggedSlot_ : GetInGameSlot(pixel);
 }
 

@@ -48,7 +48,7 @@ constexpr bool IsCountedCurrency(CurrencyType type) {
 }
 // Whether rewards of this type can be granted (UserResourceManager::Grant). Shops must check this before they charge
 // the player. Lists the types that can't be granted. All other types that this build knows can be granted. The function
-// is defined in this header, because build/server is linked only with the engine.
+// is defined in this header, because build/server uses it, too, but is linked only with the engine.
 inline bool IsGrantableCurrency(CurrencyType type) {
   using enum CurrencyType;
   switch (type) {
@@ -81,7 +81,7 @@ inline bool IsGrantableCurrency(CurrencyType type) {
     case Relic_Silver:
     case Relic_Gold:
     case Hero_Card_Count:
-    // UserProfileData and UserRiftData grant these types.
+    // UserProfileData and UserRiftData add these types to the player's data, not UserResourceManager.
     case ProfileFrame:
     case ProfileNameEffect:
     case RiftPoint: return false;

@@ -146,8 +146,8 @@ bool Input::IsTooSoonAfterTapOnOtherTarget(const PointerEvent& downEvent, const 
   const bool hasSameTarget = target ? lastTap.capturedBy == target : lastTap.isCapturedByWorld;
   if (hasSameTarget) return false;
   const Button* button = dynamic_cast<const Button*>(target);
-  // Slow double taps take up to 0.6 seconds. Only buttons that ignore early taps wait for so long, because players also
-  // tap two buttons at the same place quickly on purpose.
+  // A slow double tap takes up to 0.6 seconds. Only buttons that ignore early taps use such a long limit. For the
+  // others, it is shorter, because a player may quickly tap the next button that appears at the same place.
   const double maxSeconds = button && button->ignoresEarlyTaps ? std::max(0.4, double(button->delay) + 0.2) : 0.4;
   constexpr float maxDistance = 60;
   const double secondsSinceLastTap = World::Current().time.real - lastTap.time;
@@ -167,14 +167,10 @@ void Input::FindTarget(Finger& finger) const {
     if (!target || !target->Owner().IsShown()) continue;
     const bool isPassThrough = dynamic_cast<const PassThrough*>(target.Get());
     if (isPassThrough && !PassThrough::LetsTapsThrough(*target)) isBehindPicture = true;
-    if (IsTooSoonAfterTapOnOtherTarget(finger.downEvent, target.Get())) {
-      if (isPassThrough) continue;
-      finger.isCaptured = finger.isIgnored = true;
-      finger.untappedTarget = target;
-      return;
-    }
-    if (isBehindPicture && !isPassThrough) {
-      finger.isCaptured = true;
+    const bool isTooSoon = IsTooSoonAfterTapOnOtherTarget(finger.downEvent, target.Get());
+    if (isPassThrough && isTooSoon) continue;
+    if (isTooSoon || (isBehindPicture && !isPassThrough)) {
+      finger.isIgnored = isTooSoon;
       finger.untappedTarget = target;
       return;
     }
@@ -182,7 +178,6 @@ void Input::FindTarget(Finger& finger) const {
       finger.refusingTargets.push_back(target);
       continue;
     }
-    finger.isCaptured = true;
     if (target) finger.CaptureBy(*target);
     return;
   }
@@ -236,8 +231,8 @@ void Input::DispatchPointerAndUpdateFingers(const PointerEvent& event) {
 }
 
 // Finds the first target that wants to handle the drag, and sends it the finger's events from now on. Asks the target
-// that receives these events now, and then the targets on its parents. If the finger must not tap its target, asks only
-// the lists around the target.
+// that receives these events now, and then the targets on its parents. If the pressed target must not get the tap, asks
+// only the lists around this target.
 void Input::GiveFingerToDragTarget(Finger& finger, Vec2 dragOffset) {
   const Handle<TouchTarget> previousTarget = finger.capturedBy;
   const TouchTarget* pressedTarget = previousTarget ? previousTarget.Get() : finger.untappedTarget.Get();

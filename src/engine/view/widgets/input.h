@@ -100,14 +100,13 @@ class Input {
     void CaptureBy(TouchTarget& target);
     PointerEvent downEvent, lastEvent;
     Handle<TouchTarget> capturedBy;
-    // The target under the finger if it must not get the tap, because it is hidden behind a picture, or because this is
-    // the second tap of a double tap. Its list still gets a drag.
+    // A target that is under the finger, but must not get the tap: either the target is hidden behind a picture, or
+    // this is the second tap of a double tap. If the finger drags, the list around the target still captures it.
     Handle<TouchTarget> untappedTarget;
     Vec2 pressedPoint;  // the pressed point of capturedBy, in the widget's own units
     // The targets in front of capturedBy that haven't captured the finger.
     std::vector<Handle<TouchTarget>> refusingTargets;
     Handle<TouchTarget> focus;  // the target that had the focus when the finger went down
-    bool isCaptured = false;
     bool isCapturedByWorld = false;
     bool isDragging = false;     // whether the finger has moved too far for a tap
     bool hasDragTarget = false;  // whether a target that wants the drag has captured the finger

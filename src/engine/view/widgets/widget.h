@@ -185,7 +185,8 @@ class Image : public WidgetVisual {
 
   std::string picture;            // a picture with a border is drawn as a nine-slice
   bool keepsAspectRatio = false;  // keeps the picture's proportions and fits it into the box
-  // Covers the whole box without stretching the picture. The picture may be larger than the box.
+  // Enlarges the picture until it covers the whole box, and keeps its proportions. Parts of it may be outside of the
+  // box.
   bool coversBox = false;
   Vec2 align{0.5f, 0.5f};  // position of the picture in the free space: 0 left or bottom, 1 right or top
   FillDirection fill = FillDirection::None;

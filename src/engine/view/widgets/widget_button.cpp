@@ -60,7 +60,8 @@ void Button::OnHidden() {
   std::erase(buttonsIgnoringEarlyTaps, this);
 }
 
-// A button can be shown some time before it appears, because at first it is transparent or its scale is 0.
+// An active button can still be invisible, because at first it is transparent or its scale is 0. The delay begins when
+// the player can see the button.
 void Button::OnUpdate(float) {
   if (!ignoresEarlyTaps) return;
   bool isInvisible = Owner().WorldMatrix().Determinant() == 0;

@@ -24,7 +24,6 @@ class UIBuyButton : public UIPart {
   void SetTitle(std::string_view title);  // shows a line above the price, or hides the line if `title` is empty
 
  private:
-  std::string offer_;
   void ShowOnly(const Object& content);  // shows `content`, which is go_Price, go_Free or go_Wait, and hides the others
   WIDGET(Object, go_Price)
   WIDGET(Object, go_Free)
@@ -37,4 +36,5 @@ class UIBuyButton : public UIPart {
   WIDGET(Object, img_Clock)
   WIDGET(UITimeLeft, txt_Time)
   WIDGET(Object, txt_SoldOut)
+  std::string offer_;
 };

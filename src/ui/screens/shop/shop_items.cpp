@@ -172,7 +172,8 @@ void UIItem_Shop_Package::Refresh() {
   // A sold-out package stays visible until the player opens the shop again.
   const bool wasVisible = Owner().IsActive();
   Owner().SetActive(package && IsOffered(*package) && (WillBeRestocked(*package) || remainingCount > 0 || wasVisible));
-  // The offers below move. An early tap was meant for the offer that was there before.
+  // If this offer appears or disappears, the offers below it move. An early tap was meant for the offer that was there
+  // before.
   const Scroll* list = Owner().GetInSelfOrParents<Scroll>();
   if (list && Owner().IsActive() != wasVisible)
     for (Button* button : list->Owner().GetAllInTree<Button>()) button->RestartTapDelay();
@@ -298,7 +299,8 @@ void UIItem_Shop_SlotItem_DailyShop::OnClick_Buy() { BuyDailyOffer(ShopItemNo); 
 
 void UIItem_Shop_DailySecretShop::OnCreated() {
   ShopItem::OnCreated();
-  // At midnight, the shop gets new offers. An early tap was meant to replace the previous ones.
+  // These buttons replace the offers, but at midnight the shop gets new ones anyway. A tap right after midnight was
+  // still meant to replace the old offers.
   Listen(UserScheduleManager::Get(SchedulerType::DailyReset).TimerEnd, [this] {
     for (Button* button : {&*ByAdvert, &*ByMoney}) button->RestartTapDelay();
   });
