@@ -319,7 +319,7 @@ ResultRoutine<Outcome> UserDataSaveCloud::Upload(UploadPurpose purpose, bool mus
   }
   // If the game has reloaded during the requests, the player's data may not be loaded yet.
   const bool canReplace =
-      mustReplace ? activeDevice.isKnown && userDataManager && UserDataManager::IsSaveLoaded()
+      mustReplace ? activeDevice.isKnown && userDataManager
                   : CanUpload() && (!isForDevices || (activeDevice.isThisDevice && hasSeenLatestServerSave_));
   // Another player's save may have been loaded during the requests.
   const bool isSamePlayer = player == NorvaneService::GetUserIndex();

@@ -85,8 +85,8 @@ void InGameTimeController::SetPause(bool pause) {
   Stage().Delegate->TimeScaleInfoChange.Execute();
 }
 
-// Updates the speed of the game. Also changes the length of the fixed steps, so that a battle has the same result at
-// any game speed.
+// Updates the speed of the game. Also changes the length of the fixed steps, so that heroes and monsters fight in the
+// same way at any game speed.
 void InGameTimeController::SetTimeScale() {
   Time& time = GetWorld().time;
   const bool isSlow = elapsedSlowMotionSeconds_ != noSlowMotion;

@@ -90,8 +90,8 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
   static inline bool isImmediateSavePending_ = false;  // whether Save(atOnce) was called in this frame
   static inline uint64_t fullSaveCount_ = 0;           // how often all changed parts were written to the store
   bool isSavingEnabled_ = false;                       // whether the regular saves are on
-  bool isSaveReadOnly_ =
-      true;  // whether nothing may be written: before the data is loaded, and after saving was disabled
+  // Whether nothing may be written: before the data is loaded, and after saving was disabled.
+  bool isSaveReadOnly_ = true;
   bool isSaveReplaced_ = false;    // whether the store contains another save than the memory
   bool isPaused_ = false;          // whether the program is in the background
   bool isTimeStopped_ = false;     // whether the game's time is stopped
