@@ -38,7 +38,7 @@ art (figure/Knight, battle/coin), or an emoji (emoji/🍔). `shot --list [WORD]`
   --after 2.5      seconds of play before the picture is taken; default: until a page or popup has completely appeared
   --at 0.1,0.5,1   takes several pictures at these times and puts them side by side
   --tap POSITION@2 taps after 2 seconds (default: 0.2); can be given several times. Many buttons, such as those
-                   with a price, ignore taps in their first half second, some in their first second
+                   with a price, ignore taps in their first 0.3 seconds, some in their first second
   --drag FROM:TO@2 drags from one position to another within 0.4 seconds, and lifts the finger 0.1 seconds later
                    A position is the name of a widget, or a pixel of the picture such as 270,600. All times are in
                    seconds after the scene was built.

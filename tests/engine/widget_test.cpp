@@ -541,6 +541,16 @@ TEST_F(InputTest, TheSecondTapIsOnlyForTheTargetOfTheFirst) {
   popup.SetActive(true);
   tap({0, 0});  // the popup appeared while the player tapped the world
   EXPECT_TRUE(Recorder::TakeEvents().empty());
+
+  // The first tap closes an explanation with a picture.
+  popup.SetActive(false);
+  world.PlayFor(1);
+  Object& explanation = *page.Find("glass");
+  explanation.Add<Image>();
+  tap({0, 0});
+  explanation.SetActive(false);
+  tap({0, 0});
+  EXPECT_EQ(worldTaps, 4);
 }
 
 TEST_F(InputTest, AButtonCanIgnoreEarlyTaps) {
@@ -561,8 +571,8 @@ TEST_F(InputTest, AButtonCanIgnoreEarlyTaps) {
     return bought > previouslyBought;
   };
   page.Find("cover")->SetActive(false);
-  EXPECT_FALSE(isBoughtAfter(0.3));
-  EXPECT_TRUE(isBoughtAfter(0.3));
+  EXPECT_FALSE(isBoughtAfter(0.2));
+  EXPECT_TRUE(isBoughtAfter(0.1));
   EXPECT_FALSE(isBoughtAfter(0.1));  // a double tap buys once
   EXPECT_TRUE(isBoughtAfter(0.5));
   world.PlayFor(1);
@@ -574,7 +584,7 @@ TEST_F(InputTest, AButtonCanIgnoreEarlyTaps) {
   buy.Owner().SetActive(false);
   world.PlayFor(1);
   buy.Owner().SetActive(true);
-  EXPECT_FALSE(isBoughtAfter(0.4));
+  EXPECT_FALSE(isBoughtAfter(0.2));
   EXPECT_TRUE(isBoughtAfter(0.1));
 
   // The first tap of a slow double tap closes a popup in front of the button.
@@ -583,7 +593,7 @@ TEST_F(InputTest, AButtonCanIgnoreEarlyTaps) {
   Tap("cover");
   page.Find("cover")->SetActive(false);
   const int boughtBefore = bought;
-  world.PlayFor(0.6);
+  world.PlayFor(0.5);
   Tap("buy");
   EXPECT_EQ(bought, boughtBefore);
   world.PlayFor(0.2);
@@ -707,6 +717,12 @@ TEST_F(InputTest, AFingerThatStopsOrDragsAListBuysNothing) {
   world.PlayFor(0.1);
   tap();
   EXPECT_EQ(bought, 1);
+  Input::Get().Post(WheelEvent{Canvas::ToScreen({0, 0}), {0, -1}});
+  world.PlayFor(0.6);
+  const Vec2 nearTarget = view.Position();
+  Send(down, {0, 0}), Send(move, {0, 25}), Send(up, {0, 25});  // a trembling finger
+  EXPECT_EQ(view.Position(), nearTarget);
+  EXPECT_EQ(bought, 2);
 
   // The finger first moves in a direction in which the list can't scroll.
   for (const bool isSoldOut : {false, true}) {
@@ -714,10 +730,10 @@ TEST_F(InputTest, AFingerThatStopsOrDragsAListBuysNothing) {
     world.PlayFor(3);
     const Vec2 start = view.Position();
     Send(down, {0, 0});
-    for (const Vec2 position : {Vec2{25, 5}, {25, 60}, {20, 150}}) Send(move, position);
+    for (const Vec2 position : {Vec2{35, 5}, {35, 60}, {20, 150}}) Send(move, position);
     Send(up, {20, 150});
     EXPECT_LT(view.Position().y, start.y) << isSoldOut;
-    EXPECT_EQ(bought, 1);
+    EXPECT_EQ(bought, 2);
   }
 
   // A drag soon after a tap on another target isn't the second tap of a double tap.
@@ -728,7 +744,7 @@ TEST_F(InputTest, AFingerThatStopsOrDragsAListBuysNothing) {
   for (const float height : {0.f, 30.f, 80.f, 130.f}) Send(height > 0 ? move : down, {0, height});
   Send(up, {0, 130});
   EXPECT_LT(view.Position().y, start.y);
-  EXPECT_EQ(bought, 1);
+  EXPECT_EQ(bought, 2);
 }
 
 TEST_F(InputTest, TheWheelScrollsTheNearestListOfItsDirection) {

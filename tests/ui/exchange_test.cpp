@@ -320,7 +320,7 @@ TEST_F(ExchangeTest, TheRecommendationOfAPackageClosesWithTheOffer) {
   SetAmount(Gem, Table_Shop::Instance()->GetTableShopPackageData(weeklyPackageID)->Price.ToInt());
   UserDataManager::UserShopData.RefillPackageCount(weeklyPackageID);
   UIPopup_PackageRecommend::Open(weeklyPackageID);
-  Step(1);
+  Step(1.3);
   Tap("go_Price");
   Step();
   EXPECT_EQ(Amount(Gem), 0);

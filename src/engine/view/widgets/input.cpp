@@ -148,7 +148,7 @@ bool Input::IsTooSoonAfterTapOnOtherTarget(const PointerEvent& downEvent, const 
   const Button* button = dynamic_cast<const Button*>(target);
   // A slow double tap takes up to 0.6 seconds. Only buttons that ignore early taps use such a long limit. For the
   // others, it is shorter, because a player may quickly tap the next button that appears at the same place.
-  const double maxSeconds = button && button->ignoresEarlyTaps ? std::max(0.4, double(button->delay) + 0.2) : 0.4;
+  const double maxSeconds = button && button->ignoresEarlyTaps ? std::max(0.4, double(button->delay) + 0.3) : 0.4;
   constexpr float maxDistance = 60;
   const double secondsSinceLastTap = World::Current().time.real - lastTap.time;
   const float distanceFromLastTap =
@@ -181,9 +181,9 @@ void Input::FindTarget(Finger& finger) const {
     if (target) finger.CaptureBy(*target);
     return;
   }
-  finger.isIgnored = isBehindPicture || IsTooSoonAfterTapOnOtherTarget(finger.downEvent, nullptr);
-  finger.isCapturedByWorld = !finger.isIgnored && std::none_of(fingers_.begin(), fingers_.end(),
-                                                               [](const Finger& f) { return f.isCapturedByWorld; });
+  finger.isIgnored = IsTooSoonAfterTapOnOtherTarget(finger.downEvent, nullptr);
+  const bool isWorldPressed = std::ranges::any_of(fingers_, [](const Finger& f) { return f.isCapturedByWorld; });
+  finger.isCapturedByWorld = !finger.isIgnored && !isBehindPicture && !isWorldPressed;
 }
 
 void Input::DispatchPointerAndUpdateFingers(const PointerEvent& event) {
@@ -205,7 +205,6 @@ void Input::DispatchPointerAndUpdateFingers(const PointerEvent& event) {
   if (finger == fingers_.end()) return;
   finger->lastEvent = event;
   if (event.phase == PointerPhase::Move) {
-    constexpr float minDragDistance = 20;  // a shorter movement is still a tap
     const Vec2 offset = Canvas::FromScreen(event.position) - Canvas::FromScreen(finger->downEvent.position);
     // A quick drag can begin in a wrong direction. So each movement is checked until a target wants the drag.
     if (!finger->hasDragTarget && offset.Length() > minDragDistance) {

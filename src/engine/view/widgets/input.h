@@ -67,6 +67,8 @@ class Input {
   void CancelAllTouches();  // ends all touches, because the window has lost the input
 
   // ---- for the game ----
+  // A finger that moves less than this is still tapping, in canvas units. Many fingers tremble while they tap.
+  static constexpr float minDragDistance = 28;
   Signal<const PointerEvent&> down;                   // sent for every finger that goes down, also on a widget
   Signal<const PointerEvent&> pointerOutsideWidgets;  // touches that no widget has captured; only one finger at a time
   Signal<> backPressed;                // Escape, or the phone's back key; sent once, even if the key is held

@@ -172,7 +172,7 @@ bool Scroll::OnPointer(const PointerEvent& event) {
   }
   const Vec2 movement = GetBox().FromScreen(event.position) - dragStartPoint_;
   if (!isDragging_) {
-    if (movement.Length() < 20 || !WantsDrag(movement)) return true;
+    if (movement.Length() < Input::minDragDistance || !WantsDrag(movement)) return true;
     isDragging_ = true;
     dragStartPoint_ += movement;
     dragStartOffset_ = lastOffset_ = offset_;
@@ -222,7 +222,8 @@ void Scroll::OnUpdate(float) {
   if (Input::Get().IsPressedByFinger(Owner())) return void(speed_ = {});
 
   Vec2 next = offset_;
-  if (motion_ == Motion::Glide) {
+  const bool isGliding = motion_ == Motion::Glide;
+  if (isGliding) {
     next = Lerp(offset_, targetOffset_, std::min(1.f, glideRate * seconds));
     if ((targetOffset_ - next).Length() < 0.5f) next = targetOffset_, motion_ = Motion::None;
   } else {
@@ -234,7 +235,8 @@ void Scroll::OnUpdate(float) {
     next = inside + beyond * std::exp(-12 * seconds);
     if (speed_.Length() < 15 && beyond.Length() < 0.5f) next = inside, motion_ = Motion::None;
   }
-  constexpr float minFastSpeed = 100;  // units per second
+  // The wheel moves the content to a place that the player expects. So its slow last part may be tapped at once.
+  const float minFastSpeed = isGliding ? 400 : 100;  // units per second
   if ((next - offset_).Length() > minFastSpeed * seconds) lastFastMotionTime_ = GetWorld().time.real;
   SetOffset(next);
   if (!hasArrived_ && (targetOffset_ - next).Length() <= arrivalDistance) {

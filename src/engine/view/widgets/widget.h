@@ -285,6 +285,8 @@ class PassThrough : public TouchTarget {
 // A button with `ignoresEarlyTaps` ignores taps
 // - for `delay` seconds after it has appeared or was uncovered, because such an early tap was meant for another widget.
 //   A button that appears unexpectedly needs a longer `delay`.
+// - for 0.3 seconds longer, if the player has just tapped another widget at the same place. Otherwise, the first tap of
+//   a slow double tap could close a popup, and the second one could press the button behind it.
 // - for `cooldown` seconds after each tap, so that a double tap buys only once.
 // - in a list that moves by itself, until the list has been slow for a moment. Such a tap is meant to stop the list.
 class Button : public TouchTarget {
@@ -300,7 +302,7 @@ class Button : public TouchTarget {
   bool movesDownWhenPressed = true;  // the button moves down while it is pressed
   bool disabled = false;             // the button is disabled at first
   bool ignoresEarlyTaps = false;     // for buttons that spend something or appear unexpectedly
-  float delay = 0.5f;     // with `ignoresEarlyTaps`: ignores taps for this many seconds after the button has appeared
+  float delay = 0.3f;     // with `ignoresEarlyTaps`: ignores taps for this many seconds after the button has appeared
   float cooldown = 0.5f;  // with `ignoresEarlyTaps`: ignores further taps for this many seconds after a tap
   std::string pressedPicture, disabledPicture;  // pictures for the button's Image in these states
   FIELDS(clickName, argument, sound, movesDownWhenPressed, disabled, ignoresEarlyTaps, delay, cooldown, pressedPicture,
