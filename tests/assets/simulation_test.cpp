@@ -2,6 +2,7 @@
 // can be loaded in another process.
 #include <gmock/gmock.h>
 
+#include "net/rank_data_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/resource_data.h"
@@ -45,6 +46,14 @@ TEST(Simulation, ContinuesFromASnapshotInAnyProcess) {
   EXPECT_TRUE(fights[0].isWon);
   EXPECT_GT(fights[0].choices, 10);
   EXPECT_EQ(ToJson(fights[0]), ToJson(fights[1]));
+}
+
+TEST(Simulation, NewPlayersCanEnterTheRift) {
+  const BotEnvironment environment;
+  BotGame game(1);
+  RankDataManager::Instance()->RequestRiftGetWeekState(0);
+  for (int frame = 0; frame < 3; ++frame) game.world.PlayFrame(0.1);
+  EXPECT_TRUE(RankDataManager::Instance()->currentState.IsOpen());
 }
 
 // A player who has won the last stage continues with the other parts of the game: he upgrades his heroes and uses their

@@ -99,7 +99,6 @@ BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : offlineTime_(snapsho
   root.Add<QuestManager>().Load();
   root.Add<RelicManager>().Load();
   root.Add<InAppManager>();
-  data.SetEnableSave(false);
   UserScheduleManager::Instance()->LoadComplete();
   UserResourceManager::Instance()->LoadComplete();
 }
