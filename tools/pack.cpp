@@ -24,11 +24,11 @@ constexpr const char* help = R"(pack HOST VERSION [TABLES]    makes the pack "ta
 HOST is the folder that the setting bundleInfoURL names, or that a web server provides under this address.
 VERSION is the number of the pack. Each change needs a new number.
 TABLES is the folder with the tables; default: assets/tables.
-The tables must pass build/check. They must also suit the games of this version that are already installed, which refuse
-a pack without an item that players may own, or without a text that screens show. These games have no new pictures, so a
-pack can't add a relic that they can't draw. And their code may need entries that today's code no longer reads. If that
-has changed, raise the version of the game. So make the first pack as soon as a version is released, from the tables of
-the release. Later packs are compared with all earlier ones.
+The tables must pass build/check, but may contain texts that nothing uses. They must also suit the games of this version
+that are already installed, which refuse a pack without an item that players may own, or without a text that screens
+show. These games have no new pictures, so a pack can't add a relic that they can't draw. And their code may need
+entries that today's code no longer reads. If that has changed, raise the version of the game. So make the first pack as
+soon as a version is released, from the tables of the release. Later packs are compared with all earlier ones.
 )";
 
 // Returns the file and line of an error. The error begins with the names of a table and a list.

@@ -255,6 +255,10 @@ TEST(Assets, TypicalErrorsAreReported) {
        "is 16 letters wide"},
       {"tables/Table_Language.json", "\"Button_No\", \"KOR\": \"...\"", "\"Button_No\", \"KOR\": \"é\"",
        "src/engine/draw/text_font.cpp"},
+      {"tables/Table_Language.json", "\"Button_Yes\", \"KOR\": \"...\"", "\"Button_Yes\", \"KOR\": \"아니\u00a0요\"",
+       "write a normal space instead of"},
+      {"tables/Table_Language.json", "\"Name_Food_1001\", \"KOR\": \"", "\"Name_Food_1001\", \"KOR\": \"새 ",
+       "CurrencyDesc_Recipe_1001: ", false},
       {"tables/Table_Character.json", "\"Rating\": ...,", "", "\"Rating\" is missing"},
       {"tables/Table_Character.json", ", \"Support\": ...}", "}", "\"Support\" is missing"},
       {"tables/Table_Quest.json", "\"Login\", \"GoalCount\": \"1\"", "\"Login\", \"GoalCount\": \"5\"",
@@ -462,6 +466,8 @@ TEST(Assets, TypicalErrorsAreReported) {
 
 // Tools write nothing if there is an error, and `balance` reports what it overwrites.
 TEST(Assets, ToolsWriteAllOrNothing) {
+  constexpr const char* rowWithUnusedText =
+      "\"UI\": [{\"Key\": \"Desc_Nobody\", \"KOR\": \"‘’“”–—…·×°½→★☆♥♡♪※「」ㅋㅎㅠㅜ\", \"ENG\": \"It’s “new”…\"}, ";
   const struct {
     const char *file, *text, *replacement, *command, *report;
     bool isWritten = false;
@@ -487,6 +493,9 @@ TEST(Assets, ToolsWriteAllOrNothing) {
       {"tables/Table_Tips.json", "\"ID\"", "\"ID\"", "pack host 2", "exists already"},
       {"tables/Table_Profile.json", "{\"ProfileID\": \"Frame_19\"", "// {", "pack host 3",
        "would refuse this: Table_Profile Frame lacks ProfileID \"Frame_19\""},
+      // A text that nothing uses, with symbols that people often write. The second pack is compared with the first one.
+      {"tables/Table_Language.json", "\"UI\": [", rowWithUnusedText, "pack host 3", " tables, ", true},
+      {"tables/Table_Language.json", "\"UI\": [", rowWithUnusedText, "pack host 4", " tables, ", true},
       {"../tools/balance/curves.json", "\"stageHealthFactors\": {...}", "\"stageHealthFactors\": {\"2-3\": 0.123}",
        "balance", " tables written", true},
   };
@@ -517,7 +526,7 @@ TEST(Assets, APackMustWorkWithReleasedVersions) {
        {std::tuple("Table_Skill.json", "\"Step\": 1, ", "\"Step\": 1, \"Value08\": 20, ", "Value08 is read by nothing"),
         {"Table_Shop.json", "\"PriceType\": ", "\"Bargain\": 1, \"PriceType\": ", "there is no field \"Bargain\""},
         {"Table_Language.json", "\"UI\": [", "\"UI\": [{\"Key\": \"Desc_Old\", \"KOR\": \"-\", \"ENG\": \"-\"}, ",
-         "nothing uses the text \"Desc_Old\""},
+         "the new tables lack the text \"Desc_Old\""},
         {"Table_Language.json", "\"ENG\": \"{0}", "\"ENG\": \"", "has more placeholders"}}) {
     ASSERT_GT(project.AddError(releasedTables + table, text, replacement), 0);
     reports.push_back(testing::AllOf(HasSubstr(report), HasSubstr("raise the version")));

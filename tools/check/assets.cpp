@@ -36,6 +36,7 @@ std::vector<std::string> CheckAssets(const std::string& folder) {
   CheckSounds();
   CheckEvents();
   // Unused assets are only reported if there are no other errors, because a misspelt name also makes an asset unused.
-  if (errors.All().empty()) CheckUnusedAssets();
+  const bool isPack = !folder.empty();
+  if (!isPack && errors.All().empty()) CheckUnusedAssets();
   return errors.All();
 }

@@ -272,6 +272,30 @@ void TableCheck::CheckTexts() {
                [](const TableProfileDecorateData& row) { return Keys{"Desc_" + row.ProfileID}; });
 }
 
+// Checks that the name of a dish is the same in all four texts that contain it, and its description in both.
+void TableCheck::CheckDishTexts() {
+  constexpr std::pair<std::string_view, std::string_view> copies[] = {{"CurrencyName_Food_", "Name_Food_"},
+                                                                      {"CurrencyName_Recipe_", "Name_Food_"},
+                                                                      {"CurrencyDesc_Recipe_", "Name_Food_"},
+                                                                      {"CurrencyDesc_Food_", "Desc_Food_"}};
+  const Table_Language& texts = *Table_Language::Instance();
+  const auto checkRow = [&](const LanguageCommon& row, const auto& reportError) {
+    for (const auto& [prefix, menuPrefix] : copies) {
+      if (!row.Key.starts_with(prefix)) continue;
+      const std::string menuKey = std::string(menuPrefix) + row.Key.substr(prefix.size());
+      if (!texts.HasLanguage(menuKey)) continue;  // CheckTexts reports this
+      for (const LanguageType language : enumValues<LanguageType>) {
+        const std::string &text = row.GetLanguage(language), &menuText = texts.GetLanguage(menuKey, language);
+        if (text.find(menuText) == std::string::npos)
+          reportError(
+              fmt::format("{}: \"{}\" should contain \"{}\", the text of {}", row.Key, text, menuText, menuKey));
+      }
+    }
+  };
+  ForEachRow("Table_Language", "Currency", texts.Currency, checkRow);
+  ForEachRow("Table_Language", "CurrencyDesc", texts.CurrencyDesc, checkRow);
+}
+
 Tables ReadTables() {
   Tables tables = TableDataManager::ReadFolder(TableFolder());
   for (size_t i = 0; i < tables.size(); ++i) {  // checks only the first list, because the other lists depend on it
@@ -291,11 +315,11 @@ Tables ReadTables() {
 
 void CheckTablesOfReleasedGame(const std::string& releasedTables) {
   CheckPlaceholders(releasedTables);
+  CheckRemovedTexts(releasedTables);
   const std::string previousFolder = std::exchange(TableFolder(), releasedTables);
   const Tables tables = ReadTables();
   for (const auto& table : tables) table->Initialize();
   TableCheck().CheckSkills(true);
-  CheckUnusedAssets(releasedTables);
   TableFolder() = previousFolder;
 }
 
@@ -330,5 +354,6 @@ void CheckTables(const Tables& tables) {
   check.CheckDungeons();
   check.CheckRelics();
   check.CheckTexts();
+  check.CheckDishTexts();
   CheckTuning();
 }

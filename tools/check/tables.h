@@ -37,6 +37,7 @@ class TableCheck {
   void CheckDungeons();
   void CheckRelics();
   void CheckTexts();
+  void CheckDishTexts();
 
  private:
   const DataNode* FindList(std::string_view table, std::string_view list) const;

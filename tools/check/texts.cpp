@@ -33,9 +33,10 @@ std::u32string GetCodePoints(std::string_view text) {
   return codePoints;
 }
 
-// Returns the width of the longest line in Latin letters. Korean, Chinese and Japanese letters are twice as wide.
+// Returns the width of the longest line in Latin letters. Korean letters, and symbols such as → and ★, are twice as
+// wide.
 int MeasureWidth(std::string_view text) {
-  constexpr char32_t firstWideCodePoint = 0x2e80;
+  constexpr char32_t firstWideCodePoint = U'←';
   int width = 0, widest = 0;
   for (const char32_t codePoint : GetCodePoints(text)) {
     width = codePoint == '\n' ? 0 : width + (codePoint < firstWideCodePoint ? 1 : 2);
@@ -44,12 +45,57 @@ int MeasureWidth(std::string_view text) {
   return widest;
 }
 
-bool HasHangul(std::string_view text) { return std::ranges::any_of(GetCodePoints(text), IsHangulSyllable); }
+bool IsHangul(char32_t codePoint) {
+  const bool isSingleLetter = codePoint >= U'ㄱ' && codePoint <= U'ㅣ';  // as in ㅋㅋ and ㅠㅠ
+  return isSingleLetter || IsHangulSyllable(codePoint);
+}
+bool HasHangul(std::string_view text) { return std::ranges::any_of(GetCodePoints(text), IsHangul); }
 
-// Whether the game's font has all letters. It has plain Latin letters and Hangul, no accents and no symbols.
-bool CanBeDrawn(std::string_view text) {
-  return std::ranges::all_of(GetCodePoints(text),
-                             [](char32_t codePoint) { return codePoint < 0x80 || IsHangulSyllable(codePoint); });
+bool Contains(std::u32string_view characters, char32_t codePoint) {
+  return characters.find(codePoint) != characters.npos;
+}
+
+// Whether the game's font has this character. It has plain Latin letters and Hangul, but no accents and few symbols.
+bool CanBeDrawn(char32_t codePoint) {
+  return codePoint < 0x80 || IsHangul(codePoint) || Contains(U"‘’“”「」–—…·×°¼½¾©™←→↔⇒★☆♥♡♪※", codePoint);
+}
+
+// Phones, office programs and web pages insert some characters that the game's texts can't contain. Returns what to
+// write instead, or "" if there is no replacement.
+std::string_view FindReplacement(char32_t codePoint) {
+  static constexpr std::pair<std::u32string_view, std::string_view> replacements[] = {
+      {U"\u00a0\u2002\u2003\u2009\u202f\u3000", "a normal space"},
+      {U"\u00ad\u200b\u200c\u200d\u200e\u200f\u2060\ufe0e\ufe0f\ufeff", "nothing"},  // these are invisible
+      {U"\u2028\u2029", "\\n"},                                                      // line breaks
+      {U"\u2010\u2011\u2212", "-"},
+      {U"„", "“"},
+      {U"‚", "‘"},
+      {U"•ㆍ", "·"},
+      {U"～", "~"},
+      {U"❤", "♥"},
+      {U"⭐", "★"},
+      {U"®", "(R)"}};
+  for (const auto& [characters, replacement] : replacements)
+    if (Contains(characters, codePoint)) return replacement;
+  return "";
+}
+
+// Reports all characters that can't be drawn.
+void CheckCharacters(const DataNode& row, const std::string& textKey, const std::string& text) {
+  for (size_t begin = 0, end = 0; begin < text.size(); begin = end) {
+    const char32_t codePoint = NextCodePoint(text, end);  // moves `end` behind this character
+    if (CanBeDrawn(codePoint)) continue;
+    const std::string character =
+        fmt::format("\"{}\" (U+{:04X})", text.substr(begin, end - begin), uint32_t(codePoint));
+    const std::string_view replacement = FindReplacement(codePoint);
+    if (!replacement.empty())
+      row.ReportError(fmt::format("{}: write {} instead of {}", textKey, replacement, character));
+    else
+      row.ReportError(
+          fmt::format("{}: the font in src/engine/draw/text_font.cpp lacks {}, or CanBeDrawn in tools/check/texts.cpp "
+                      "doesn't allow it yet",
+                      textKey, character));
+  }
 }
 
 // Returns the maximum width of a text, which depends on the prefix of its key. The first prefix that matches is used.
@@ -121,11 +167,7 @@ void TextCheck::CheckText(const DataNode& row, const LanguageCommon& texts, cons
   if (width > maxWidth)
     row.ReportError(
         fmt::format("{}: \"{}\" is {} letters wide, but there is only space for {}", textKey, text, width, maxWidth));
-  if (!CanBeDrawn(text))
-    row.ReportError(
-        fmt::format("{}: the font in src/engine/draw/text_font.cpp lacks letters of \"{}\", or CanBeDrawn in "
-                    "tools/check/texts.cpp doesn't allow them yet",
-                    textKey, text));
+  CheckCharacters(row, textKey, text);
   if (textKey.starts_with("Tuto_") && text.find_first_of("<{") != std::string::npos)
     row.ReportError(fmt::format("{} appears letter by letter, so it can't have tags or placeholders", textKey));
   const ErrorLocation location(path_, row.line);

@@ -102,8 +102,7 @@ struct Asset {
 class UnusedAssets {
  public:
   UnusedAssets();
-  void MarkUsedAssets();
-  void ReportUnused(const std::string& folder) const;
+  std::vector<Asset> FindUnused();
 
  private:
   using TextVisitor = std::function<void(std::string_view)>;
@@ -207,7 +206,7 @@ void UnusedAssets::AddClips(const std::string& name, const DataNode& root) {
   if (states || !clips) add(name, root, states ? *states : root);
 }
 
-void UnusedAssets::MarkUsedAssets() {
+std::vector<Asset> UnusedAssets::FindUnused() {
   for (bool hasChanged = true; hasChanged;) {
     hasChanged = false;
     for (Asset& asset : assets_) {
@@ -220,18 +219,30 @@ void UnusedAssets::MarkUsedAssets() {
       }
     }
   }
-}
-
-void UnusedAssets::ReportUnused(const std::string& folder) const {
-  for (const Asset& asset : assets_)
-    if (!asset.isUsed && asset.path.starts_with(folder))
-      LogError("{}:{}: nothing uses the {} \"{}\"", asset.path, asset.line, asset.kind, asset.name);
+  std::vector<Asset> unusedAssets;
+  std::ranges::copy_if(assets_, std::back_inserter(unusedAssets), [](const Asset& asset) { return !asset.isUsed; });
+  return unusedAssets;
 }
 }  // namespace
 
-void CheckUnusedAssets(const std::string& folder) {
+void CheckUnusedAssets() {
   if (!HasSource()) return;
-  UnusedAssets unusedAssets;
-  unusedAssets.MarkUsedAssets();
-  unusedAssets.ReportUnused(folder);
+  for (const Asset& asset : UnusedAssets().FindUnused())
+    LogError("{}:{}: nothing uses the {} \"{}\"", asset.path, asset.line, asset.kind, asset.name);
+}
+
+void CheckRemovedTexts(const std::string& releasedTables) {
+  if (!HasSource()) return;
+  std::set<std::string_view> newTexts;
+  const auto newFile = DataFile::Load(GetAssetPath("tables/Table_Language"));
+  if (!newFile || !newFile->Root()) return;
+  for (const DataNode& list : *newFile->Root())
+    for (const DataNode& row : list) newTexts.insert(GetText(row, "Key"));
+  // Rows of the released tables may also use texts. These texts can be removed together with the rows.
+  const std::string previousFolder = std::exchange(TableFolder(), releasedTables);
+  for (const Asset& asset : UnusedAssets().FindUnused())
+    if (asset.kind == "text" && !newTexts.contains(asset.name))
+      LogError("{}:{}: the new tables lack the text \"{}\": keep it, if the pack is urgent", asset.path, asset.line,
+               asset.name);
+  TableFolder() = previousFolder;
 }
