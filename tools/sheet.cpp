@@ -60,7 +60,7 @@ Options ReadOptions(int count, char** arguments) {
       if (options.names.size() == previousCount) Fail(fmt::format("no name of a picture begins like this: {}", word));
     } else {
       const std::vector<std::string> artNames = GetArtNames();
-      if (!word.starts_with("emoji/") && !FindArt(word))
+      if (!FindArt(word))
         Fail(fmt::format("there is no picture \"{}\"{}", word,
                          GetSuggestionText(word, {artNames.begin(), artNames.end()})));
       options.names.emplace_back(word);

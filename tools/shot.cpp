@@ -32,7 +32,7 @@
 namespace {
 constexpr const char* help = R"(shot NAME [options]    draws NAME into a PNG file
 NAME is a sample (Widgets), a template or particle effect below assets/ (ui/button-go, particles/hit), a figure or other
-art (figure/Knight, battle/coin), or an emoji (emoji/🍔). `shot --list [WORD]` lists all names that contain WORD.
+art (figure/Knight, battle/coin). `shot --list [WORD]` lists all names that contain WORD.
   -o FILE          the file to write; default: shot.png
   --size 540x960   size of the screen in pixels
   --after 2.5      seconds of play before the picture is taken; default: until a page or popup has completely appeared
@@ -192,7 +192,7 @@ void Build(World& world, const Options& options) {
   }
   if (std::filesystem::is_regular_file(AssetPath(options.name + ".json")))
     return options.name.starts_with("particles/") ? BuildParticles(world, options) : BuildTemplate(world, options);
-  if (options.name.starts_with("emoji/") || FindArt(options.name)) return BuildArt(world, options);
+  if (FindArt(options.name)) return BuildArt(world, options);
   const std::string word = options.name.substr(options.name.rfind('/') + 1);
   std::string similar;
   for (const std::string& name : FindNames(word)) similar += "\n  " + name;

@@ -251,19 +251,6 @@ TEST(Art, ARimMovesWithTheLayersThatItSurrounds) {
   EXPECT_THAT(FindArt("rim-test/bright#rim-head")->svg, HasSubstr("#123456"));
 }
 
-TEST(Art, EmojiAreDrawnInTheOrderOfTheShapes) {
-  const TemporaryFolders folders;
-  const TemporaryArt art(R"({"dish": {"size": [80, 80], "shapes": [
-    "flat #0000ff box 0 0 80 80", "emoji 🍅 40 40 60", "flat #00ff00 box 36 36 8 8"]}})",
-                         "emoji-test");
-  const Pixels pixels = MakePixels("emoji-test/dish", *FindArt("emoji-test/dish"), 1, false);
-  const auto at = [&](int x, int y) { return pixels.data[size_t(y * pixels.width + x)]; };
-  EXPECT_EQ(at(2, 2), 0xffff0000);    // red is in the lowest byte
-  EXPECT_EQ(at(40, 40), 0xff00ff00);  // the shape in front of the emoji
-  EXPECT_GT(at(25, 50) & 255, 180u);  // the emoji itself
-  EXPECT_LT(at(25, 50) >> 8 & 255, 120u);
-}
-
 TEST(Art, AllPicturesOfTheGameAreValid) {
   const TemporaryFolders folders;
   LoggedErrors reports;

@@ -123,7 +123,7 @@ void CheckClips() {
             track.ReportError("\"property\" is missing: it says what the track changes");
       if (node.key == "pictureNames")
         for (const DataNode& picture : node)
-          if (!picture.text.empty() && !picture.text.starts_with("emoji/") && !FindArt(picture.text))
+          if (!picture.text.empty() && !FindArt(picture.text))
             picture.ReportError(fmt::format("there is no picture \"{}\"", picture.text));
     });
   }

@@ -26,10 +26,7 @@ namespace {
 constexpr std::string_view otherFolders[] = {"art/", "clips/", "sounds/", "tables/", "words/"};
 
 void CheckPicture(const std::string& name) {
-  const bool isDrawn = !name.starts_with("emoji/");  // emojis are in a font
-  if (!isDrawn && std::ranges::any_of(name.substr(6), [](unsigned char c) { return std::isalnum(c); }))
-    LogError("there is no emoji \"{}\"", name.substr(6));
-  if (isDrawn && !FindArt(name)) LogError("there is no picture \"{}\"", name);
+  if (!FindArt(name)) LogError("there is no picture \"{}\"", name);
 }
 void CheckFileExists(const char* kind, const std::string& name) {
   if (!std::filesystem::exists(GetAssetPath(name))) LogError("there is no {} \"{}\"", kind, name);

@@ -118,13 +118,9 @@ struct PaintItem {
   ArtPath path;
   std::string fill, stroke;  // as SVG colours; "" for none
   float strokeWidth = 0;
-  // The emoji to draw, or "" to draw the path. For an emoji, `path` only contains the bounds.
-  std::string emoji;
-  Matrix emojiTransform;  // maps a square of side 1 around (0, 0) to the emoji
 
   void Transform(const Matrix& matrix) {  // also scales the width of lines
     path.Transform(matrix);
-    emojiTransform = matrix * emojiTransform;
     strokeWidth *= std::sqrt(std::abs(matrix.Determinant()));
   }
 };
@@ -143,7 +139,7 @@ std::string_view GetFolder(std::string_view name, std::string_view defaultFolder
   return slash == std::string_view::npos ? defaultFolder : name.substr(0, slash + 1);
 }
 
-// Turns an art recipe into layers. Each layer is a list of shapes and emojis (PaintItem).
+// Turns an art recipe into layers. Each layer is a list of shapes (PaintItem).
 class RecipeComposer {
  public:
   explicit RecipeComposer(std::string_view name) {
@@ -369,28 +365,9 @@ class RecipeComposer {
     }
   }
 
-  // `node` has the format "emoji GLYPH X Y SIZE [ANGLE]".
-  void AddEmoji(const DataNode& node, const Context& context) {
-    char glyph[64];
-    Vec2 at;
-    float size = 0, angle = 0;
-    if (std::sscanf(std::string(node.text).c_str(), "emoji %63s %f %f %f %f", glyph, &at.x, &at.y, &size, &angle) < 4)
-      return node.ReportError("an emoji needs a glyph, x, y and a size");
-    PaintItem paint;
-    paint.emoji = glyph;
-    paint.strokeWidth = context.outline;
-    paint.emojiTransform = context.transform * Matrix::Compose(at, angle, {size, size});
-    paint.path.Parse("box -0.52 -0.5 1.04 1");
-    paint.path.Transform(paint.emojiTransform);
-    Layer& layer = layers_[context.layer];
-    FlushOutline(layer);
-    layer.paintItems.push_back(std::move(paint));
-  }
-
   // `node` has the format "[flat | line WIDTH | rod WIDTH] [both] COLOUR PATH".
   void AddShape(const DataNode& node, const Context& context) {
     std::string_view remaining = node.text;
-    if (remaining.starts_with("emoji ")) return AddEmoji(node, context);
     const auto readWord = [&] {
       const size_t end = std::min(remaining.find(' '), remaining.size());
       const std::string_view found = remaining.substr(0, end);
@@ -527,10 +504,7 @@ Rect GetBounds(const std::vector<const Layer*>& layers) {
   for (const Layer* layer : layers)
     for (const PaintItem& paint : layer->paintItems) {
       const Rect itemBounds = paint.path.Bounds();
-      const float widthOutsidePath = !paint.emoji.empty()    ? paint.strokeWidth
-                                     : !paint.stroke.empty() ? paint.strokeWidth / 2
-                                                             : 0;
-      const float margin = widthOutsidePath + 1;
+      const float margin = (paint.stroke.empty() ? 0 : paint.strokeWidth / 2) + 1;
       bounds.min = {std::min(bounds.min.x, itemBounds.min.x - margin),
                     std::min(bounds.min.y, itemBounds.min.y - margin)};
       bounds.max = {std::max(bounds.max.x, itemBounds.max.x + margin),
@@ -571,14 +545,6 @@ std::string MakeSvg(const std::vector<const Layer*>& layers, const Rect& bounds)
   };
   for (const Layer* layer : layers)
     for (const PaintItem& paint : layer->paintItems) {
-      if (!paint.emoji.empty()) {
-        const Matrix& m = paint.emojiTransform;
-        svg += fmt::format(
-            R"svg(<image href="{}" transform="matrix({:.4g} {:.4g} {:.4g} {:.4g} {:.5g} {:.5g})" stroke-width="{:.4g}"/>)svg",
-            paint.emoji, m.a, m.b, m.c, m.d, m.translation.x - bounds.min.x, m.translation.y - bounds.min.y,
-            paint.strokeWidth);
-        continue;
-      }
       if (paint.fill.find(">>") != std::string::npos)
         svg += MakeGlowGradientSvg(paint.fill, ++gradientCount);
       else if (paint.fill.find('>') != std::string::npos)

@@ -110,14 +110,12 @@ ScreenPainter::Image ScreenPainter::GetOrRequestImage(const Picture& picture, fl
 
   // Pictures are only rendered in certain sizes, each 1.4 times as large as the next smaller one. So a growing picture
   // isn't rendered again in each frame.
-  const ArtSource& source = PictureStore::Source(picture);
   const float steps = std::clamp(std::ceil(2 * std::log2(std::max(scale, 1e-6f) / layoutScale_) - 0.2f), -7.f, 6.f);
   float imageScale = layoutScale_ * std::exp2(steps / 2);
   // Pictures aren't rendered larger than half the screen's height, unless their size in layouts is larger.
   const float longestSide = std::max(picture.Size().x, picture.Size().y);
   const float maxScale = std::max(layoutScale_, std::max(screenSize_.y / 2, 512.f) / longestSide);
   imageScale = std::min({imageScale, maxScale, float(paintTarget_.MaxPictureSide()) / longestSide});
-  if (source.svg.empty()) imageScale = std::min(imageScale, 1.f);  // the emoji font has no larger glyphs
   for (Image& image : images)
     if (image.scale == imageScale) {
       arePicturesMissing_ |= image.region.textureIndex < 0;
@@ -125,9 +123,10 @@ ScreenPainter::Image ScreenPainter::GetOrRequestImage(const Picture& picture, fl
     }
   arePicturesMissing_ = true;
   pictureRequests_.push_back({int(index), imageScale, isWhiteSilhouette});
-  pixelMaker_.AddJob(int(pictureRequests_.size()) - 1, [name = picture.Name(), source, imageScale, isWhiteSilhouette] {
-    return MakePixels(name, source, imageScale, isWhiteSilhouette);
-  });
+  pixelMaker_.AddJob(int(pictureRequests_.size()) - 1,
+                     [name = picture.Name(), source = PictureStore::Source(picture), imageScale, isWhiteSilhouette] {
+                       return MakePixels(name, source, imageScale, isWhiteSilhouette);
+                     });
   const Image fallback = markUsed(nearest);
   images.push_back({imageScale});
   return fallback;
@@ -138,11 +137,9 @@ void ScreenPainter::AddRequestedImage(const PictureRequest& request, const Pixel
   for (Image& image : request.isWhiteSilhouette ? images.whiteSilhouettes : images.normal) {
     const bool isRequested = image.scale == request.scale && image.region.textureIndex < 0;
     if (!isRequested) continue;
-    const ArtSource& source = PictureStore::Source(request.pictureIndex);
     image.region = paintTarget_.AddPicture(pixels);
     image.lastUsedFrame = frameNumber_;
-    image.pixelsPerUnit.x = float(pixels.width) / source.size.x;
-    image.pixelsPerUnit.y = source.svg.empty() ? float(pixels.height) / source.size.y : image.pixelsPerUnit.x;
+    image.pixelsPerUnit = float(pixels.width) / PictureStore::Source(request.pictureIndex).size.x;
     image.size = {float(pixels.width), float(pixels.height)};
     image.isLarge = pixels.width * pixels.height >= minLargePixels;
     image.isOpaque = image.isLarge && IsOpaque(pixels);
@@ -338,8 +335,8 @@ void ScreenPainter::AddPicturePart(const Brush& brush, const Matrix& toScreen, c
   const Image& image = brush.image;
   SetNextShapeStyle(image.region.textureIndex, brush.blend);
   const Vec2 texelSize = image.region.texelSize;
-  const Vec2 textureMin = (image.region.corner + sourceArea.min.Times(image.pixelsPerUnit)).Times(texelSize);
-  const Vec2 textureMax = (image.region.corner + sourceArea.max.Times(image.pixelsPerUnit)).Times(texelSize);
+  const Vec2 textureMin = (image.region.corner + sourceArea.min * image.pixelsPerUnit).Times(texelSize);
+  const Vec2 textureMax = (image.region.corner + sourceArea.max * image.pixelsPerUnit).Times(texelSize);
   const SDL_Vertex corners[] = {
       {ToSdl(toScreen.TransformPoint({targetArea.min.x, targetArea.max.y})), brush.color, {textureMin.x, textureMin.y}},
       {ToSdl(toScreen.TransformPoint(targetArea.max)), brush.color, {textureMax.x, textureMin.y}},
@@ -372,7 +369,7 @@ void ScreenPainter::DrawPicturePart(const Picture& picture, std::span<const Vec2
         for (size_t i = 0; i < cornerCount; ++i) {
           const Vec2 positionInPicture = Vec2{cornerRatios[i].x, 1 - cornerRatios[i].y}.Times(size);
           corners[i] = {ToSdl(toScreen.TransformPoint(lowerLeft + cornerRatios[i].Times(size))), brush.color,
-                        ToSdl((image.region.corner + positionInPicture.Times(image.pixelsPerUnit)).Times(texelSize))};
+                        ToSdl((image.region.corner + positionInPicture * image.pixelsPerUnit).Times(texelSize))};
         }
         AddShape({corners, cornerCount});
       });

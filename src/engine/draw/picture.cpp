@@ -2,7 +2,6 @@
 #include <unordered_map>
 
 #include "engine/base/log.h"
-#include "engine/draw/picture_pixels.h"
 #include "engine/draw/picture_store.h"
 
 namespace {
@@ -37,9 +36,7 @@ const Picture& PictureStore::Load(std::string_view name) {
   All& store = Get();
   if (const auto found = store.picturesByName.find(name); found != store.picturesByName.end()) return *found->second;
   ArtSource source;
-  if (name.starts_with("emoji/")) {
-    source.size = emoji::size;
-  } else if (std::optional<ArtSource> art = FindArt(name); art && art->size.x > 0 && art->size.y > 0) {
+  if (std::optional<ArtSource> art = FindArt(name); art && art->size.x > 0 && art->size.y > 0) {
     source = std::move(*art);
   } else {
     LogError("there is no picture \"{}\"", name);

@@ -23,7 +23,7 @@ std::vector<std::string> GetArtNames();  // the names of all recipes (defined in
 
 class Picture {
  public:
-  // Loads a picture by its name, such as "icon/gold" or "emoji/🍔". Returns a question mark if the picture is missing.
+  // Loads a picture by its name, such as "icon/gold". Returns a question mark if the picture is missing.
   // Pictures are never freed.
   static const Picture& Load(std::string_view name);
 

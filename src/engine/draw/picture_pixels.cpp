@@ -6,12 +6,10 @@
 #include <zlib.h>
 
 #include <algorithm>
-#include <cstring>
 #include <filesystem>
 #include <fstream>
 
 #include "engine/base/log.h"
-#include "engine/draw/text_font.h"
 #include "engine/files/folders.h"
 
 Pixels ConvertToPixelsAndFree(SDL_Surface* surface) {
@@ -27,7 +25,6 @@ namespace {
 // Must be increased when a change of the code makes pictures look different. Otherwise the game shows the old cached
 // pixels.
 constexpr int formatVersion = 3;
-constexpr std::string_view emojiTag = "<image ";  // each emoji in vector art begins with this text
 
 // ---- the cache ----
 
@@ -114,121 +111,13 @@ void DeleteOldPictures(const std::string& folder) {
 
 // ---- from art to pixels ----
 
-Pixels RasteriseSvg(const std::string& name, const std::string& svg, int width) {
-  SDL_RWops* source = SDL_RWFromConstMem(svg.data(), int(svg.size()));
+Pixels Rasterise(const std::string& name, const ArtSource& art, float scale) {
+  const int width = std::max(1, int(std::lround(art.size.x * scale)));
+  SDL_RWops* source = SDL_RWFromConstMem(art.svg.data(), int(art.svg.size()));
   SDL_Surface* surface = IMG_LoadSizedSVG_RW(source, width, 0);
   SDL_RWclose(source);
   if (!surface) LogError("{} can't be drawn: {}", name, SDL_GetError());
   return ConvertToPixelsAndFree(surface);
-}
-
-uint32_t BlendOver(uint32_t front, uint32_t behind) {
-  const uint32_t frontAlpha = front >> 24, behindAlpha = (behind >> 24) * (255 - frontAlpha) / 255,
-                 alpha = frontAlpha + behindAlpha;
-  if (behindAlpha == 0 || alpha == 0) return frontAlpha > 0 ? front : behind;
-  uint32_t blended = alpha << 24;
-  for (int shift = 0; shift < 24; shift += 8)
-    blended |= ((front >> shift & 255) * frontAlpha + (behind >> shift & 255) * behindAlpha) / alpha << shift;
-  return blended;
-}
-
-// Adds a dark outline around a glyph. `radius` is the width of the outline, in pixels.
-Pixels AddOutline(const Pixels& glyph, float radius) {
-  const int r = int(std::ceil(radius));
-  constexpr uint32_t ink = 0x3b | 0x2a << 8 | 0x20 << 16;
-  struct DiscPixel {
-    int x, y, weight;
-  };
-  std::vector<DiscPixel> disc;
-  for (int y = -r; y <= r; ++y)
-    for (int x = -r; x <= r; ++x)
-      if (const float cover = std::min(1.f, radius + 0.3f - std::hypot(float(x), float(y))); cover > 0)
-        disc.push_back({x, y, int(cover * 256)});
-  Pixels outlined{glyph.width + 2 * r, glyph.height + 2 * r, {}};
-  outlined.data.resize(size_t(outlined.width) * size_t(outlined.height));
-  for (int y = 0; y < outlined.height; ++y)
-    for (int x = 0; x < outlined.width; ++x) {
-      uint32_t& pixel = outlined.data[size_t(y) * size_t(outlined.width) + size_t(x)];
-      const int front = glyph.AlphaAt(x - r, y - r);
-      if (front > 0) pixel = glyph.data[size_t(y - r) * size_t(glyph.width) + size_t(x - r)];
-      if (front == 255) continue;
-      int behind = 0;
-      for (const DiscPixel& discPixel : disc) {
-        const int alpha = std::max(0, glyph.AlphaAt(x - r + discPixel.x, y - r + discPixel.y) * 3 - 2 * 255);
-        behind = std::max(behind, alpha * discPixel.weight);
-      }
-      pixel = BlendOver(pixel, ink | uint32_t(behind / 256) << 24);
-    }
-  return outlined;
-}
-
-// Makes a picture smaller. Each new pixel is the average of the old pixels in the same area.
-Pixels ScaleDown(const Pixels& from, int width, int height) {
-  Pixels scaled{width, height, {}};
-  scaled.data.reserve(size_t(width) * size_t(height));
-  const float stepX = float(from.width) / float(width), stepY = float(from.height) / float(height);
-  for (int y = 0; y < height; ++y)
-    for (int x = 0; x < width; ++x) {
-      const float left = float(x) * stepX, right = left + stepX, top = float(y) * stepY, bottom = top + stepY;
-      float sum[4] = {}, totalArea = 0;
-      for (int v = int(top); v < std::min(from.height, int(std::ceil(bottom))); ++v)
-        for (int u = int(left); u < std::min(from.width, int(std::ceil(right))); ++u) {
-          const float area = (std::min(right, float(u + 1)) - std::max(left, float(u))) *
-                             (std::min(bottom, float(v + 1)) - std::max(top, float(v)));
-          const uint32_t pixel = from.data[size_t(v) * size_t(from.width) + size_t(u)];
-          const float alpha = float(pixel >> 24) * area;
-          for (int i = 0; i < 3; ++i) sum[i] += float(pixel >> (8 * i) & 255) * alpha;
-          sum[3] += alpha;
-          totalArea += area;
-        }
-      uint32_t pixel = uint32_t(std::lround(sum[3] / totalArea)) << 24;
-      for (int i = 0; i < 3 && sum[3] > 0; ++i) pixel |= uint32_t(std::lround(sum[i] / sum[3])) << (8 * i);
-      scaled.data.push_back(pixel);
-    }
-  return scaled;
-}
-
-// Draws an emoji with its outline. `toTarget` maps a square of side 1 around (0, 0) to the emoji's place in `target`.
-void DrawEmoji(Pixels& target, const Pixels& glyph, const Matrix& toTarget, float outline) {
-  const float side = emoji::size.y - 2 * emoji::outline;
-  const Vec2 half{float(glyph.width) / side / 2, float(glyph.height) / side / 2};
-  const Rect box = toTarget.TransformBounds({-half, half});
-  const int left = int(std::floor(box.min.x)), top = int(std::floor(box.min.y));
-  Pixels transformed{int(std::ceil(box.max.x)) - left, int(std::ceil(box.max.y)) - top, {}};
-  transformed.data.reserve(size_t(transformed.width) * size_t(transformed.height));
-  const Matrix toGlyph = toTarget.Inverse();
-  const int steps = std::max(1, int(std::ceil(side * Vec2{toGlyph.a, toGlyph.b}.Length())));
-  for (int y = 0; y < transformed.height; ++y)
-    for (int x = 0; x < transformed.width; ++x) {
-      float sum[4] = {};
-      for (int i = 0; i < steps * steps; ++i) {
-        const Vec2 inner{(float(i % steps) + 0.5f) / float(steps), (float(i / steps) + 0.5f) / float(steps)};
-        const Vec2 p =
-            (toGlyph.TransformPoint(Vec2{float(left + x), float(top + y)} + inner) + half) * side - Vec2{0.5f, 0.5f};
-        const int u = int(std::floor(p.x)), v = int(std::floor(p.y));
-        for (int j = 0; j < 4; ++j) {
-          const int column = u + j % 2, row = v + j / 2;
-          const float alpha = float(glyph.AlphaAt(column, row)) * (1 - std::abs(p.x - float(column))) *
-                              (1 - std::abs(p.y - float(row)));
-          if (alpha <= 0) continue;
-          const uint32_t pixel = glyph.data[size_t(row) * size_t(glyph.width) + size_t(column)];
-          for (int k = 0; k < 3; ++k) sum[k] += float(pixel >> (8 * k) & 255) * alpha;
-          sum[3] += alpha;
-        }
-      }
-      uint32_t pixel = uint32_t(std::lround(sum[3] / float(steps * steps))) << 24;
-      for (int k = 0; k < 3 && sum[3] > 0; ++k) pixel |= uint32_t(std::lround(sum[k] / sum[3])) << (8 * k);
-      transformed.data.push_back(pixel);
-    }
-  const Pixels outlined = AddOutline(transformed, outline);
-  const int margin = (outlined.width - transformed.width) / 2;
-  for (int y = 0; y < outlined.height; ++y)
-    for (int x = 0; x < outlined.width; ++x) {
-      const int column = left - margin + x, row = top - margin + y;
-      if (column < 0 || row < 0 || column >= target.width || row >= target.height) continue;
-      uint32_t& pixel = target.data[size_t(row) * size_t(target.width) + size_t(column)];
-      pixel = BlendOver(outlined.data[size_t(y) * size_t(outlined.width) + size_t(x)], pixel);
-    }
 }
 
 // Makes slightly transparent edges opaque. Otherwise gaps would be visible between neighbouring backgrounds.
@@ -250,59 +139,15 @@ void MakeEdgesOpaque(Pixels& pixels) {
   makeEdgeOpaque(upperLeft, upperLeft + toNextColumn, toNextRow, height);
   makeEdgeOpaque(upperRight, upperRight - toNextColumn, toNextRow, height);
 }
-
-// Draws vector art. The SVG library can't draw emoji, so DrawEmoji draws them.
-Pixels Rasterise(const std::string& name, const ArtSource& art, float scale) {
-  const int width = std::max(1, int(std::lround(art.size.x * scale)));
-  constexpr std::string_view svgEnd = "</g></svg>";
-  size_t emojiStart = art.svg.find(emojiTag);
-  if (emojiStart == std::string::npos) return RasteriseSvg(name, art.svg, width);
-
-  const std::string svgStart = art.svg.substr(0, art.svg.find('>', art.svg.find("<g ")) + 1);
-  Pixels pixels = RasteriseSvg(name, svgStart + std::string(svgEnd), width);
-  const float pixelsPerUnit = float(pixels.width) / art.size.x;
-  for (size_t start = svgStart.size(); start < art.svg.size() - svgEnd.size();) {
-    const size_t end = std::min(emojiStart, art.svg.size() - svgEnd.size());
-    if (end > start) {
-      const Pixels shapes =
-          RasteriseSvg(name, svgStart + art.svg.substr(start, end - start) + std::string(svgEnd), width);
-      for (size_t i = 0; i < std::min(pixels.data.size(), shapes.data.size()); ++i)
-        pixels.data[i] = BlendOver(shapes.data[i], pixels.data[i]);
-    }
-    if (emojiStart == std::string::npos) break;
-    char glyph[64];
-    Matrix m;
-    float outline = 0;
-    if (std::sscanf(art.svg.c_str() + emojiStart,
-                    R"svg(<image href="%63[^"]" transform="matrix(%f %f %f %f %f %f)" stroke-width="%f")svg", glyph,
-                    &m.a, &m.b, &m.c, &m.d, &m.translation.x, &m.translation.y, &outline) == 8)
-      DrawEmoji(pixels, RenderEmoji(glyph), Matrix{pixelsPerUnit, 0, 0, pixelsPerUnit, {}} * m,
-                outline * pixelsPerUnit);
-    start = art.svg.find('>', emojiStart) + 1;
-    emojiStart = art.svg.find(emojiTag, start);
-  }
-  return pixels;
-}
 }  // namespace
 
 Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bool isWhiteSilhouette) {
-  const bool isEmoji = art.svg.empty();
-  std::string cacheKey =
-      fmt::format("{} {} {} {} {}", formatVersion, isEmoji ? name : art.svg, art.size.x, scale, isWhiteSilhouette);
-  if (isEmoji || art.svg.find(emojiTag) != art.svg.npos)
-    cacheKey += EmojiFontId();  // another font gives other pictures
-  const std::string cachePath = GetPictureCachePath(cacheKey);
+  const std::string cachePath =
+      GetPictureCachePath(fmt::format("{} {} {} {} {}", formatVersion, art.svg, art.size.x, scale, isWhiteSilhouette));
   Pixels pixels;
   if (ReadCachedPixels(cachePath, pixels)) return pixels;
-  if (isEmoji) {
-    pixels = AddOutline(RenderEmoji(name.substr(name.find('/') + 1)), emoji::outline);
-    if (scale < 1)
-      pixels = ScaleDown(pixels, std::max(1, int(std::lround(float(pixels.width) * scale))),
-                         std::max(1, int(std::lround(float(pixels.height) * scale))));
-  } else {
-    pixels = Rasterise(name, art, scale);
-    MakeEdgesOpaque(pixels);
-  }
+  pixels = Rasterise(name, art, scale);
+  MakeEdgesOpaque(pixels);
   if (isWhiteSilhouette)
     for (uint32_t& pixel : pixels.data) pixel |= 0xffffff;
   WriteCachedPixels(cachePath, pixels);

@@ -24,12 +24,6 @@ struct Pixels {
 // Copies the pixels of a surface and frees the surface. Returns one transparent pixel if the surface is null.
 Pixels ConvertToPixelsAndFree(struct SDL_Surface* surface);
 
-// The size of each emoji and the width of its outline, in pixels. `size` includes the outline.
-namespace emoji {
-inline constexpr int outline = 5;
-inline constexpr Vec2 size{136 + 2 * outline, 128 + 2 * outline};
-}  // namespace emoji
-
 // Returns the pixels of a picture, from the cache if possible. `scale` is the number of pixels per unit of art. If
 // `isWhiteSilhouette` is true, the picture becomes white, as needed for a flash.
 Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bool isWhiteSilhouette);

@@ -1,7 +1,6 @@
 #include "engine/draw/text_font.h"
 
 #include <SDL2/SDL_ttf.h>
-#include <fmt/format.h>
 
 #include <algorithm>
 #include <cmath>
@@ -66,20 +65,6 @@ class Fonts {
     return font;
   }
 
-  TTF_Font* GetEmojiFont() {
-    if (!wasEmojiFontRequested_) {
-      wasEmojiFontRequested_ = true;
-      if (const std::string file = FindFontPath({"NotoColorEmoji.ttf"}); !file.empty()) {
-        emojiFont_ = TTF_OpenFont(file.c_str(), 109);
-        if (!emojiFont_) LogError("{} can't be read: {}", file, SDL_GetError());
-        std::error_code error;
-        if (emojiFont_) emojiFontId_ = fmt::format("{} {}", file, files::file_size(file, error));
-      }
-    }
-    return emojiFont_;
-  }
-  const std::string& GetEmojiFontId() { return GetEmojiFont(), emojiFontId_; }
-
  private:
   Fonts() {
     if (TTF_Init() != 0) {
@@ -93,9 +78,6 @@ class Fonts {
 
   std::string textFontFile_;
   std::map<std::pair<int, int>, TTF_Font*> textFonts_;
-  TTF_Font* emojiFont_ = nullptr;
-  std::string emojiFontId_;
-  bool wasEmojiFontRequested_ = false;
 };
 }  // namespace
 
@@ -170,16 +152,4 @@ GlyphPixels RenderGlyph(char32_t codePoint, int fontPixels, int outlinePixels) {
   GlyphPixels result = RenderGlyphOrOutline(codePoint, fontPixels, outlinePixels);
   if (outlinePixels > 0) FillOutlineHoles(result, RenderGlyphOrOutline(codePoint, fontPixels, 0), outlinePixels);
   return result;
-}
-
-Pixels RenderEmoji(const std::string& emojiText) {
-  const std::lock_guard lock(GetMutex());
-  TTF_Font* font = Fonts::Get().GetEmojiFont();
-  SDL_Surface* surface = font ? TTF_RenderUTF8_Blended(font, emojiText.c_str(), {255, 255, 255, 255}) : nullptr;
-  return ConvertToPixelsAndFree(surface);
-}
-
-std::string EmojiFontId() {
-  const std::lock_guard lock(GetMutex());
-  return Fonts::Get().GetEmojiFontId();
 }

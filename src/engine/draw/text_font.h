@@ -1,7 +1,5 @@
-// The fonts for texts and emoji: widths and pixels of glyphs. All functions can be called from any thread.
+// The font of all texts: widths and pixels of glyphs. All functions can be called from any thread.
 #pragma once
-
-#include <string>
 
 #include "engine/draw/picture_pixels.h"
 
@@ -18,7 +16,3 @@ struct GlyphPixels {
   Vec2 penPosition;  // the point on the baseline at which the glyph begins, relative to the upper left of the pixels
 };
 GlyphPixels RenderGlyph(char32_t codePoint, int fontPixels, int outlinePixels);
-
-Pixels RenderEmoji(const std::string& emojiText);
-// Returns a text that identifies the version of the emoji font, or "" if there is no emoji font.
-std::string EmojiFontId();
