@@ -382,6 +382,29 @@ TEST_F(Monsters, StayVisibleDuringManyHits) {
   EXPECT_EQ(visual.flash, 0);
 }
 
+// More flashes on large areas can cause seizures.
+TEST_F(Monsters, AndTheWallFlashAtMostThreeTimesASecondAtAnySpeed) {
+  InGameStage& stage = StartWithoutWaves();
+  MonsterController& monster = SpawnTarget(1e6f);
+  const Visual& monsterVisual = *monster.Owner().Get<Visual>();
+  const Visual& wallVisual = *stage.Owner().Find<Visual>("Rampart/Whole");
+  for (const float speed : {1.f, 2.f, 3.f}) {
+    world.time.scale = speed;
+    constexpr int seconds = 3;
+    int monsterFlashes = 0, wallFlashes = 0;
+    for (int frame = 0; frame < seconds * 60; ++frame) {
+      const bool wasMonsterNormal = monsterVisual.flash == 0, wasWallNormal = wallVisual.flash == 0;
+      monster.HP->TakeDamage(knight, 1);
+      stage.Wall->HP().TakeDamage({}, 0.001f);
+      monsterFlashes += wasMonsterNormal && monsterVisual.flash > 0;
+      wallFlashes += wasWallNormal && wallVisual.flash > 0;
+      world.PlayFrame(1 / 60.);
+    }
+    EXPECT_GT(std::min(monsterFlashes, wallFlashes), seconds) << speed;
+    EXPECT_LE(std::max(monsterFlashes, wallFlashes), 3 * seconds) << speed;
+  }
+}
+
 TEST_F(Monsters, FlashInTheColourOfTheDamageType) {
   StartWithoutWaves();
   MonsterController& monster = SpawnTarget(1e6f);

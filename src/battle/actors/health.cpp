@@ -41,7 +41,9 @@ void HPController::ActiveFlashEffect() {
 
 void HPController::OnUpdate(float seconds) {
   if (secondsSinceFlash_ == readyToFlash) return;
-  secondsSinceFlash_ += seconds;
+  // More than three flashes a second can cause seizures. So flashes don't get shorter and more frequent in a battle
+  // that is faster than normal.
+  secondsSinceFlash_ += std::min(seconds, GetWorld().time.realFrameSeconds);
   constexpr float minProgressBeforeNextFlash = 4;  // the flash ends at 1, but the next flash must wait until 4
   const float flashProgress =
       flashAnimationTime > 0 ? secondsSinceFlash_ / flashAnimationTime : minProgressBeforeNextFlash;
