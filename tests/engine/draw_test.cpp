@@ -619,6 +619,22 @@ TEST_F(DrawTest, OutlinesSurroundDotsAndDigitsWithoutGaps) {
     }
 }
 
+TEST_F(DrawTest, OutlinesLeaveAGapBetweenWords) {
+  for (const float size : {20.f, 28.f, 36.f})
+    for (const char* text : {"e t", "e\u00a0t"}) {
+      const TextStyle style{.size = size, .color = red, .outline = std::round(size / 7), .outlineColor = green};
+      Draw([&](Painter& painter) { painter.DrawText(LayOutText(text, style), style, MoveTo(7, 62), 0); });
+      const auto isColumnEmpty = [&](int x) {
+        for (int y = 0; y < 64; ++y)
+          if (GetPixel(x, y) != black) return false;
+        return true;
+      };
+      int words = 0;
+      for (int x = 1; x < 64; ++x) words += isColumnEmpty(x - 1) && !isColumnEmpty(x);
+      EXPECT_EQ(words, 2) << size;
+    }
+}
+
 // ---- particles ----
 
 namespace {

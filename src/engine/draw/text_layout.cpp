@@ -72,9 +72,14 @@ class LayoutBuilder {
   }
 
   float Advance(const TextLayout::Glyph& glyph) const {
-    if (!glyph.picture) return GetGlyphAdvanceRatio(glyph.codePoint) * glyph.size;
-    const Vec2 size = glyph.picture->Size();
-    return glyph.size * (size.y > 0 ? size.x / size.y : 1);
+    if (glyph.picture) {
+      const Vec2 size = glyph.picture->Size();
+      return glyph.size * (size.y > 0 ? size.x / size.y : 1);
+    }
+    // The outlines of two words cover a part of the space between them. So this space is wider than in other texts.
+    constexpr char32_t nonBreakingSpace = 0xa0;
+    const bool isSpace = glyph.codePoint == ' ' || glyph.codePoint == nonBreakingSpace;
+    return GetGlyphAdvanceRatio(glyph.codePoint) * glyph.size + (isSpace ? style_.outline / 2 : 0);
   }
 
   void AddGlyph(TextLayout::Glyph glyph) {
