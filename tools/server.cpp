@@ -39,8 +39,12 @@ To send mails:
 - This sends it to one player. His game shows his ID in the settings, under "Account":
     build/server --sql "INSERT INTO mails (player, title, items)
       VALUES ((SELECT key FROM players WHERE id = '...'), 'Hello', '1 2 100')"
-- The numbers are explained at the top of tools/server/game_server.cpp.
+- The numbers are explained at the top of tools/server/game_server.cpp. They can also lock a cheater.
 - Games can't show emojis or letters such as é.
+
+To remove a player from the leaderboards, for example after you have locked him as a cheater:
+    build/server --sql "DELETE FROM scores WHERE player = (SELECT key FROM players WHERE id = '...')"
+- If he was playing at that moment, his game may send its score again. So repeat the command later.
 
 To make a backup, also while the servers run:
     mkdir -p ~/backups
@@ -50,7 +54,7 @@ To make a backup, also while the servers run:
   be damaged. settings.json never changes.
 - Also save the folder PACKS (see below), if you have one: build/pack compares new packs with the earlier ones.
 - To restore a backup, end the servers and rename their folder. A new computer doesn't have this folder yet. Put both
-  files into a new folder with the old name, the second one with the name "database". Replace the date:
+  files into a new folder with the old name, and name the file with the date "database". Replace the date:
     mv ~/.local/share/hearth-and-horde/servers ~/old-servers-$(date +%s)
     mkdir -p ~/.local/share/hearth-and-horde/servers
     cp ~/backups/settings.json ~/.local/share/hearth-and-horde/servers

@@ -13,6 +13,7 @@
 #include "foundation/values/money.h"
 #include "foundation/values/text_format.h"
 #include "net/norvane_service.h"
+#include "net/rift_limits.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
@@ -26,7 +27,6 @@ COMPONENT(RankDataManager)
 
 namespace {
 constexpr float listCacheSeconds = 60, ownRankCacheSeconds = 120;  // real seconds for which a response is used again
-constexpr int maxPointsPerRequest = 600'000;                       // rift points that a server accepts in one request
 constexpr StageType tower = StageType::Dungeon_InfinityTower;
 constexpr bool mustSendByMail = true;                // for RiftResult::Claim
 constexpr int successCode = 1, weekIsOverCode = -1;  // codes of the server's responses
@@ -131,13 +131,13 @@ void MailRewardsOrQueueLocalPoints(const RiftRankState& week) {
   if (isWeekOfPointsOver)
     RiftResult::Claim(rift.WeekNo, rift.RiftRank, rift.RiftPoint, week.weekNo, mustSendByMail);
   else if (isNewWeekRunning)
-    rift.MoveAlonePointToUnsentPoint(week.weekNo, maxPointsPerRequest);
+    rift.MoveAlonePointToUnsentPoint(week.weekNo, RiftLimits::maxPointsPerRequest);
 }
 
 // Returns the HTTP header "Won": the number of the rift week, and the points that the player won in each session.
 std::string ListPointsWonInEachSession() {
   std::string pointsBySession = std::to_string(Rift().UnsentWeekNo);
-  BigInteger maxRemainingPoints = maxPointsPerRequest;
+  BigInteger maxRemainingPoints = RiftLimits::maxPointsPerRequest;
   for (const RiftSessionPoints& session : Rift().GainList) {
     const BigInteger points = std::min(session.Point, maxRemainingPoints);
     pointsBySession += fmt::format(" {} {}", session.No, points.ToString());
@@ -335,6 +335,9 @@ void RankDataManager::SendRiftPoints(std::function<void(RankScore)> onResponse) 
   if (scoreCallbacks_.size() > 1) return;  // the points are already being sent
   Start(SendUnsentPoints(), [this](const RankScore& score) {
     for (const auto& callback : std::exchange(scoreCallbacks_, {})) callback(score);
+    // The server's save must not be older than the points. Otherwise the player could load it to get his tickets back.
+    const bool hasServerCountedPoints = score.outcome == Outcome::Done && HasServer(Server::Rift);
+    if (hasServerCountedPoints) UploadSaveAtOnce();
   });
 }
 
@@ -409,6 +412,9 @@ ResultRoutine<RankScore> RankDataManager::SendUnsentFloors() {
   const Http::Form form{{"rankBoard", Name(RankType::infinityTower)}};
   RankScore score = co_await RequestScore("getMyRank", form);
   const BigInteger unsentFloors = GetClearedFloors() - score.score;
+  // The server may have locked the player as a cheater since the request. Then its operator may also have removed him
+  // from the leaderboard, where he must not appear again.
+  if (UserDataManager::IsCheater() == 1) co_return score;
   const bool isPlayerOnLeaderboard = UserDataManager::UserInfinityData.IsOnServer;
   if (IsServerTotalKnown(score, isPlayerOnLeaderboard) && unsentFloors > 0) {
     const Future<RankScore> response;

@@ -252,6 +252,29 @@ TEST_F(ServerUpdates, LockThePlayerUntilTheyLiftTheLock) {
   }
 }
 
+// The servers' operator locks a cheater and removes him from the leaderboard. Then the player loads an older save.
+TEST_F(ServerUpdates, LockACheaterAgainAfterHeHasLoadedAnOlderSave) {
+  UserDataManager::SetDungeonLv(StageType::Dungeon_InfinityTower, 5);
+  RankDataManager::Instance()->SendTowerFloors([](const RankScore&) {});
+  UserDataSaveCloud::Instance()->SaveData([](Outcome) {});
+  RunFor(1);
+  ASSERT_EQ(CountRows("scores"), 1);
+  CloseProgram();
+  servers.server.database.Run(
+      "DELETE FROM scores; INSERT INTO mails (player, items, gift) SELECT key, '4 -1 1', 1 FROM players");
+  StartGame();
+  RunFor(3);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_CheaterLock"));
+  EXPECT_EQ(CountRows("scores"), 0);
+  ASSERT_EQ(CountRows("taken"), 1);
+  ASSERT_TRUE(UserDataSaveCloud::ApplySave(UserDataSaveCloud::Instance()->LoadData()));
+  SceneChanger::Get().ReloadGame();
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  RunFor(3);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_CheaterLock"));
+  EXPECT_EQ(CountRows("scores"), 0);
+}
+
 // The leaderboard may respond after another save was loaded.
 TEST_F(ServerUpdates, OfLeaderboardsAreOnlyAppliedToThePlayerWhoRequestedThem) {
   RankDataManager& rankManager = *RankDataManager::Instance();

@@ -96,6 +96,29 @@ TEST_F(GameServerTest, MailsAndCommandsEndWhenTheyAreConfirmed) {
   EXPECT_THAT(SendRequest("initGameCheck", 2), HasSubstr("All"));
 }
 
+// Otherwise, a player could escape his lock with an older save, or by staying away until the mail ends.
+TEST_F(GameServerTest, TheLatestLockOrPardonIsSentAtEachStart) {
+  const auto addGift = [this](int id, const char* items) {
+    server.database.Query("INSERT INTO mails (id, player, items, gift, until) VALUES (?, ?, ?, 1, ?)", id, MakeKey(1),
+                          items, int64_t(now) + 60);
+  };
+  const auto startAndConfirm = [this] {
+    const std::string response = SendRequest("initGameCheck", 1);
+    for (const char* id : {"1", "2", "3"}) SendRequest("recvCompleteReward", 1, {{"rewardIndex", id}});
+    return response;
+  };
+  SendRequest("getGameEnv", 1);
+  addGift(1, "4 -1 1"), addGift(2, "1 2 100");
+  EXPECT_THAT(startAndConfirm(), testing::EndsWith("&2&1&4&-1&1&2&1&2&100"));
+  now += 3600;
+  EXPECT_THAT(startAndConfirm(), testing::EndsWith("&0&1&1&4&-1&1"));
+  EXPECT_THAT(SendRequest("initGameCheck", 2), testing::EndsWith("&0&0&0&0&0"));
+  addGift(3, "4  -1 0");
+  for (int i = 0; i < 2; ++i) EXPECT_THAT(startAndConfirm(), testing::EndsWith("&0&1&3&4&-1&0"));
+  server.database.Run("UPDATE mails SET until = 0");
+  EXPECT_THAT(startAndConfirm(), testing::EndsWith("&0&0&0&0&0"));
+}
+
 TEST_F(GameServerTest, AnAccountBelongsToTheFirstPlayerThatNamesIt) {
   EXPECT_EQ(ConnectAccount(1, "a"), "1&1&googleplayg&" + MakeKey(1) + "&1");
   EXPECT_THAT(ConnectAccount(1, "a"), StartsWith("1&1&"));
@@ -297,7 +320,7 @@ TEST_F(GameServerTest, ARiftWeekEndsAndItsResultIsClaimedOnce) {
   now += 100;
   EXPECT_EQ(AddRiftScore(2, 600, 1), "1&1&1200");
   EXPECT_EQ(AddRiftScore(2, 1, 2), "0");
-  EXPECT_EQ(AddRiftScore(3, 1'000'000), "0");
+  EXPECT_EQ(AddRiftScore(3, 31'000'000), "0");
   EXPECT_EQ(SendRequest("riftCompleteRankReward", 1, {{"weekNo", "1"}}), "0");  // this week is still running
 
   now = firstWeek + week - 400;
@@ -548,6 +571,9 @@ TEST(ServerProgram, RefusesOrReportsMistakesOfTheOperator) {
       {"INSERT INTO orders (player, itemNo, amount) VALUES (" + player + ", 2, 7)", oneChange},
       {"INSERT INTO orders (player, itemNo, amount) VALUES ('" + id + "', 2, 7)", noPlayer},
       {"UPDATE orders SET player = ''", noPlayer},
+      {"UPDATE orders SET itemNo = 503", oneChange},  // points of the rift, which a mail can't contain
+      {"UPDATE orders SET itemNo = 113", "can't remove ranks, frames"},
+      {"UPDATE orders SET itemNo = 99999", "no such currency"},
       {"UPDATE orders SET amount = '100, 1 3 5'", "An order removes exactly one item"},
       {"UPDATE players SET switchTo = '" + id + "'", noPlayer},
       {"UPDATE players SET switchTo = ''", oneChange},
@@ -565,16 +591,21 @@ TEST(ServerProgram, RefusesOrReportsMistakesOfTheOperator) {
       {"INSERT INTO mails (items) VALUES ('9 2 100')", "must be a type from 1 to 5"},
       {"UPDATE mails SET items = '1 2 100, 1 99999 100'", "no such currency"},
       {"UPDATE mails SET items = '1 10001 3'", "Players can't own Hero_Gold"},
+      {"UPDATE mails SET items = '1 5 10001'", "Write a hero as"},
+      {"UPDATE mails SET items = '1 10302 3'", "a relic as"},
       {"UPDATE mails SET items = '1 113 99'", "no such frame"},
       {"UPDATE mails SET items = '2 1 100'", "no such hero"},
       {"UPDATE mails SET items = '3 1 1'", "no such relic"},
       {"UPDATE mails SET items = '4 9999 1'", "no such product"},
+      {"UPDATE mails SET items = '4 10000 1'", "no such product"},  // only for tests of the shop
       {"UPDATE mails SET items = '1 2 0'", "at least 1"},
       {"UPDATE mails SET items = '4 -1 0'", "set gift to 1"},
       {"UPDATE mails SET items = '4 -1 0', gift = 1", oneChange},  // lifts a lock
+      {"UPDATE mails SET player = ''", "free all locked players"},
       {"UPDATE mails SET items = '4 -1 1', player = ''", "lock all players"},
       {"UPDATE mails SET items = '4 -1 1', player = " + player, oneChange},
       {"INSERT INTO switches VALUES ('SaveData', 'on')", "write a whole number"},
+      {"INSERT INTO switches VALUES ('saveData', 0)", "no such feature flag"},
       {"INSERT INTO versions VALUES ('1.0.0', 'yes')", "write 1 if players must update"},
   };
   for (const auto& [sql, report] : cases)

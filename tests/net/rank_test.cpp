@@ -87,6 +87,8 @@ TEST_F(LeaderboardTest, AWeekEndsOnlyOnceEvenIfTheClockIsSetBack) {
   WinPoints(1500), WinPoints(500);
   EXPECT_EQ(Rift().RiftPoint, 2000);
   EXPECT_EQ(Rift().RiftRank, 1001);  // the player is alone, but too few points give a worse rank than 1
+  // Without a server, no save must be uploaded after a battle.
+  EXPECT_THAT(game.callbackRecorder.calls, testing::Each(testing::Not(testing::StartsWith("CheckSaveInterval"))));
 
   SetWeek(11);
   for (const double shownWeek : {11, 10, 9}) {
@@ -359,9 +361,10 @@ TEST_F(LeaderboardTest, ANewServerGetsThePointsThatWereWonWithoutIt) {
     game.Kill(), Start(), WaitForServer();
     return servers;
   };
-  // The week continues on the server, but a server accepts only a limited number of points at once.
+  // The week continues on the server, but a server accepts only a limited number of points at once. The first case are
+  // three battles of level 50.
   int week = 10;
-  for (const auto& [localPoints, acceptedPoints] : {std::pair(5000, 5000), {700'000, 600'000}})
+  for (const auto& [localPoints, acceptedPoints] : {std::pair(2'280'000, 2'280'000), {35'000'000, 30'000'000}})
     for (const char* lostResponse : {"", "riftGetRankState", "riftGetMyRank", "riftUpdateScore"}) {
       SCOPED_TRACE(lostResponse);
       SetWeek(++week), RequestWeek();

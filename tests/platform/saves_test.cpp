@@ -19,6 +19,8 @@
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/restaurant_data.h"
+#include "playerdata/rules/rift_result.h"
+#include "tables/dungeon.h"
 #include "tests/net/servers_in_memory.h"
 #include "tests/playerdata/game.h"
 #include "tools/server/http_server.h"
@@ -509,6 +511,36 @@ TEST_F(TwoDevices, KeepTheirPlayersIfALoginRequestFails) {
             SaveConflictResult::OtherSaveLoaded);
   EXPECT_THAT(openedPopups, ElementsAre("UIPopup_DeviceChange"));
   EXPECT_EQ(NorvaneService::GetUserIndex(), player);
+}
+
+// A device runs out of power. The other device must load a save that contains what the leaderboard has already counted:
+// the battles with their used tickets, and the claimed rewards of the last week.
+TEST_F(TwoDevices, ContinueAfterTheLastRiftBattleOrReward) {
+  game.FillTable<Table_Dungeon>(
+      R"({"DungeonData_RiftRankReward": [{"RankMin": 1, "RewardType01": "Crystal", "RewardCount01": "100"}]})");
+  game.now = 221270400 + TimeManager::Hour;  // Monday, 5 January 2026, when the first week of the rift begins
+  Start();
+  RankDataManager& ranks = game.world->Root().Add<RankDataManager>();
+  const auto requestWeek = [&] { ranks.RequestRiftGetWeekState(Player::UserRiftData.WeekNo), RunFrames(5); };
+  requestWeek();
+  Play();
+  Player::UserRiftData.AddUnsentPoint(500);
+  ranks.SendRiftPoints([](const RankScore&) {});
+  RunFrames(10);
+  EXPECT_EQ(GetSaveOfAccount(), Player::Name());
+
+  game.now += TimeManager::Week;
+  requestWeek();
+  const RiftRankState week = ranks.currentState;
+  ASSERT_GT(week.prevWeekNo, 0);
+  const BigInteger crystalsBefore = GetCrystals();
+  ranks.RequestRiftCompleteRankReward(week.prevWeekNo, [&week](Outcome) {
+    RiftResult::Claim(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo);
+  });
+  RunFrames(10);
+  game.Kill();
+  StartOnDevice(1);
+  EXPECT_EQ(GetCrystals() - crystalsBefore, 100);
 }
 
 // Random actions and faults on two devices, which may also be lost and replaced. Nothing that the server has may

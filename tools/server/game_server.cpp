@@ -16,6 +16,7 @@
 #include "engine/files/assets.h"
 #include "engine/files/cipher.h"
 #include "net/player_id.h"
+#include "net/rift_limits.h"
 
 namespace {
 // The tables that the owner of the server may want to change. Players are found by the ID that their game shows:
@@ -23,19 +24,23 @@ namespace {
 //   mails     player: the key of one player, or empty for a mail to all players. items: "1 2 100, 2 10001 3" means 100
 //             gems and three cards of a hero. Each item has three numbers: its type, its id, and the amount.
 //               type  id
-//               1     a currency, from src/foundation/ids/currency_type.h
+//               1     a currency, from src/foundation/ids/currency_type.h. For stones of the rift, write the level
+//                     instead of the amount: "1 502 3" is one stone of level 3
 //               2     a hero, from src/foundation/ids/character_type.h
 //               3     a relic: its "ID" in assets/tables/Table_Relic.json
 //               4     a product, from the list at the top of src/tables/shop.h
 //               5     a rank in the rift: see MailItemType in src/foundation/values/mail_records.h
 //             If gift is 1 and there is one item, the player gets it directly, without a mail. If this item is
 //             "4 -1 1", it locks him as a cheater, and "4 -1 0" lifts the lock. For these two, fill in the column
-//             player. until: when the mail ends, such as unixepoch('2027-01-31'). 0 withdraws the mail.
+//             player. until: when the mail ends, such as unixepoch('2027-01-31'). 0 withdraws the mail. Only 0 ends
+//             the player's latest lock or pardon: the server sends it at each start of the game, because the player
+//             could load a save from before it.
 //   orders    commands to remove an item from a player
 //   switches  the feature flags. BigQLog: the percentage of analytics events that are sent. SaveData and SaveDataAuto:
 //             whether saves are uploaded (1 or 0). Without uploads, mails and orders are never confirmed, because the
 //             player could load an older save.
-//   versions  needUpdate: 1 if players must update this version of the game, 2 if they may
+//   versions  needUpdate: 1 if players must update this version of the game, 2 if they may. It only works in
+//             games that an app store has installed.
 //   players   switchTo: the key of another player, whose save is offered to this player
 //
 // A column with the key or the ID of a player must have the name "player" or "UserKey". Only then are its rows deleted
@@ -170,7 +175,7 @@ std::optional<std::vector<std::string>> ParseItems(const std::string& text) {
 void CheckItems(const std::string& text) {
   if (ParseItems(text)) return;
   throw std::runtime_error(fmt::format(
-      "The items \"{}\" can't be read. Write three whole numbers for each item: its MailItemType, its id, the amount. "
+      "The items \"{}\" can't be read. Write three whole numbers for each item: its type, its id, the amount. "
       "For example, \"1 2 100, 2 10001 3\" means 100 gems and three cards of a hero. A mail has at most {} items, and "
       "no number may be above {}.",
       text, maxItems, std::numeric_limits<int>::max()));
@@ -327,10 +332,14 @@ std::string GameServer::initGameCheck(const Request& request) {
   std::vector<std::string> featureFlags, mails, commands, directRewards;
   for (const auto& row : database.Run("SELECT name, value FROM switches"))
     featureFlags.push_back(EscapeField(row[0]) + "&" + row[1]);
-  for (const auto& row : database.Query("SELECT id, player <> '', title, text, until * 1000, items, gift FROM mails "
-                                        "WHERE player IN ('', ?) AND until > ? AND NOT EXISTS "
-                                        "(SELECT 1 FROM taken WHERE player = ? AND mail = id) ORDER BY id",
-                                        player, now, player)) {
+  // The player's latest lock or pardon is always sent. Earlier ones are not, because an old lock could lock a pardoned
+  // player again.
+  for (const auto& row : database.Query(
+           "SELECT id, player <> '', title, text, until * 1000, items, gift FROM mails "
+           "WHERE (player IN ('', ?) AND until > ? AND NOT EXISTS "
+           "(SELECT 1 FROM taken WHERE player = ? AND mail = id)) OR id = (SELECT MAX(id) FROM mails "
+           "WHERE player = ? AND gift = 1 AND until > 0 AND REPLACE(items, ' ', '') IN ('4-11', '4-10')) ORDER BY id",
+           player, now, player, player)) {
     const auto items = ParseItems(row[5]);  // if it is null, players get this mail when its items are corrected
     if (!items) continue;
     if (row[6] != "1" || items->size() > 1)  // direct rewards have only one item
@@ -586,7 +595,7 @@ std::string GameServer::riftCompleteRankReward(const Request& request) {
 }
 
 std::string GameServer::riftUpdateScore(const Request& request) {
-  constexpr double maxPointsPerSecond = 2'000, maxBattleSeconds = 300;  // what battles can give
+  using namespace RiftLimits;
   const std::string player = GetOrAddPlayer(request);
   const Week presentWeek = GetPresentWeek();
   int64_t requestedWeek = request.Number("weekNo"), points = request.Number("score");
@@ -605,10 +614,10 @@ std::string GameServer::riftUpdateScore(const Request& request) {
   if (week < presentWeek.number || presentWeek.state == RiftWeekState::Pause) return "-1";
   const auto last = database.Query("SELECT ? - time FROM scores WHERE board = 'rift' AND week = ? AND player = ?",
                                    clock(), week, player);
-  double secondsSinceLast = last.empty() ? maxBattleSeconds : std::strtod(last[0][0].c_str(), nullptr);
-  if (secondsSinceLast < 0) secondsSinceLast = maxBattleSeconds;  // the clock was ahead at that time
+  double secondsSinceLast = last.empty() ? maxCountedSeconds : std::strtod(last[0][0].c_str(), nullptr);
+  if (secondsSinceLast < 0) secondsSinceLast = maxCountedSeconds;  // the clock was ahead at that time
   if (week != presentWeek.number || points < 0 ||
-      double(points) > maxPointsPerSecond * std::min(secondsSinceLast, maxBattleSeconds))
+      double(points) > maxPointsPerSecond * std::min<double>(secondsSinceLast, maxCountedSeconds))
     return refused;
   database.Query("DELETE FROM gains WHERE player = ? AND week < ?", player, week);
   for (const auto& [no, pointsOfSession] : sessionPoints)

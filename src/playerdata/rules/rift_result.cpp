@@ -6,6 +6,7 @@
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/profile_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/game_callbacks.h"
 #include "tables/dungeon.h"
 #include "tables/language.h"
 
@@ -37,5 +38,6 @@ RiftResult RiftResult::Claim(int weekNo, int rank, const BigInteger& score, int 
   rift.RemovePendingClaim(weekNo);
   rift.ResetWeekInfo(nextWeekNo);
   rift.Save(atOnce);
+  UploadSaveAtOnce();
   return result;
 }

@@ -136,9 +136,12 @@ struct GameCallbacks {
 };
 #undef CALLBACK
 
-// Uploads the save after a valuable purchase, or when new heroes come to the audition, instead of waiting for the daily
-// upload. Unlike the callback UploadSave, this function doesn't report the result, and uploads the save even if the
-// server has switched off automatic uploads.
+// Uploads the save now, instead of waiting for the daily upload. Must be called when the player could gain something by
+// loading an older save, or lose something valuable: after a large purchase, when new heroes come to the audition, when
+// a server has counted rift points, and when the player has claimed the rewards of a rift week.
+//
+// Unlike the callback UploadSave, this function doesn't report the result, and uploads the save even if the server has
+// switched off automatic uploads.
 inline void UploadSaveAtOnce() {
   constexpr bool isLevelUp = false, isForced = true;
   GameCallbacks::Get().CheckSaveInterval(isLevelUp, isForced);
