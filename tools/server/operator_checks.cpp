@@ -3,6 +3,8 @@
 #include <fmt/format.h>
 
 #include <filesystem>
+#include <map>
+#include <memory>
 #include <sstream>
 #include <stdexcept>
 
@@ -42,15 +44,23 @@ void AddPlayerChecks(Database& database) {
                "shows.");
 }
 
-// Whether a list of a table has a row with this number. If the table is missing, returns true: backups and mails must
+// Returns null if the table is missing. Reads each table only once, because a statement can write thousands of mails.
+const DataFile* GetTable(const std::string& name) {
+  static std::map<std::string, std::unique_ptr<DataFile>> tables;
+  const auto [table, isNew] = tables.try_emplace(name);
+  const std::string path = AssetPath("tables/" + name + ".json");
+  if (isNew && std::filesystem::exists(path)) table->second = DataFile::Load(path);
+  return table->second.get();
+}
+
+// Whether a list of a table has a row with this value. If the table is missing, returns true: backups and mails must
 // also work without assets/.
-bool HasRow(const std::string& table, const char* list, const char* column, int number) {
-  const std::string path = AssetPath("tables/" + table + ".json");
-  const auto file = std::filesystem::exists(path) ? DataFile::Load(path) : nullptr;
+bool HasRow(const std::string& table, const char* list, const char* column, const std::string& value) {
+  const DataFile* file = GetTable(table);
   const DataNode* rows = file && file->Root() ? file->Root()->Find(list) : nullptr;
   if (!rows) return true;
   for (const DataNode& row : *rows)
-    if (const DataNode* value = row.Find(column); value && value->text == std::to_string(number)) return true;
+    if (const DataNode* node = row.Find(column); node && node->text == value) return true;
   return false;
 }
 
@@ -75,9 +85,11 @@ std::string FindErrorInItem(const MailRewardItemInfo& item, bool isDirectReward)
   switch (type) {
     case MailItemType::Currency:
       if (id == int(CurrencyType::ProfileFrame))
-        return require(HasRow("Table_Profile", "Frame", "Index", amount), "frame", profileTable);
+        return require(HasRow("Table_Profile", "Frame", "Index", std::to_string(amount)), "frame", profileTable);
       if (id == int(CurrencyType::ProfileNameEffect))
-        return require(HasRow("Table_Profile", "Name", "Index", amount), "name effect", profileTable);
+        return require(HasRow("Table_Profile", "Name", "Index", std::to_string(amount)), "name effect", profileTable);
+      if (Function::IsHero(CurrencyType(id)) || Function::IsRelic(CurrencyType(id)))
+        return "Write a hero as \"2 ID AMOUNT\", and a relic as \"3 ID AMOUNT\"";
       if (isIn(NamesOf(CurrencyType())) && !Function::IsGrantableCurrency(CurrencyType(id)))
         return fmt::format("Players can't own {}", Name(CurrencyType(id)));
       return require(isIn(NamesOf(CurrencyType())), "currency", "src/foundation/ids/currency_type.h");
@@ -85,8 +97,11 @@ std::string FindErrorInItem(const MailRewardItemInfo& item, bool isDirectReward)
       return require(isIn(NamesOf(CharacterType())) && id != int(CharacterType::None), "hero",
                      "src/foundation/ids/character_type.h");
     case MailItemType::Relic:
-      return require(HasRow("Table_Relic", "RelicInfo", "ID", id), "relic", "assets/tables/Table_Relic.json");
-    case MailItemType::ShopProduct: return require(isIn(NamesOf(InAppProduct())), "product", "src/tables/shop.h");
+      return require(HasRow("Table_Relic", "RelicInfo", "ID", std::to_string(id)), "relic",
+                     "assets/tables/Table_Relic.json");
+    case MailItemType::ShopProduct:
+      return require(HasRow("Table_Shop", "ShopKeyData", "Key", Name(InAppProduct(id))), "product",
+                     "src/tables/shop.h");
     case MailItemType::Rift: return id == 1 || id == 2 ? "" : "The second number must be 1, or 2 with rewards";
   }
   return "The first number must be a type from 1 to 5";
@@ -112,9 +127,27 @@ void CheckMail(const std::string& flagsAndItems) {
       throw std::runtime_error(fmt::format(
           "No player would get the item \"{} {} {}\". {}. tools/server/game_server.cpp explains the numbers.",
           int(item.RewardType), item.RewardNo, item.RewardAmount, error));
-  const bool isLock = isDirectReward && IsCheaterMark(items[0]) && items[0].RewardAmount == 1;
-  if (isLock && isForAllPlayers)
-    throw std::runtime_error("This would lock all players out of the game. Name one in the column \"player\".");
+  if (isForAllPlayers && isDirectReward && IsCheaterMark(items[0]))
+    throw std::runtime_error(
+        fmt::format("This would {}. Name one in the column \"player\".",
+                    items[0].RewardAmount == 1 ? "lock all players out of the game" : "free all locked players"));
+}
+
+// The text contains the item that the order removes, such as "1 2 100".
+void CheckRemoval(const std::string& text) {
+  std::istringstream numbers(text);
+  int type = 0, id = 0, amount = 0;
+  if (!(numbers >> type >> id >> amount)) return;  // GameServer refuses this text
+  const auto isCurrency = [&](CurrencyType currency) {
+    return MailItemType(type) == MailItemType::Currency && id == int(currency);
+  };
+  if (isCurrency(CurrencyType::RiftPoint) && amount > 0) return;  // only orders can contain rift points, no mails
+  const bool isRemovable = MailItemType(type) != MailItemType::Rift && !isCurrency(CurrencyType::ProfileFrame) &&
+                           !isCurrency(CurrencyType::ProfileNameEffect);
+  constexpr bool isDirectReward = false;
+  const std::string error = isRemovable ? FindErrorInItem({MailItemType(type), id, amount}, isDirectReward)
+                                        : "Orders can't remove ranks, frames or name effects";
+  if (!error.empty()) throw std::runtime_error(fmt::format("This order would remove nothing. {}.", error));
 }
 }  // namespace
 
@@ -125,7 +158,16 @@ void AddOperatorChecks(Database& database) {
              "this time is over, so no player would get the mail. To withdraw a mail, write 0.");
   RefuseRows(database, "versions", "needUpdate", "NEW.needUpdate NOT IN (0, 1, 2)",
              "write 1 if players must update this version, 2 if they may, and otherwise 0.");
+  RefuseRows(database, "switches", "name",
+             "NEW.name NOT IN ('BigQLog', 'SaveData', 'SaveDataAuto', 'UseFacebookLogin', 'UseGoogleLogin2')",
+             "games have no such feature flag. tools/server/game_server.cpp lists them.");
   RefuseRows(database, "switches", "value", "typeof(NEW.value) <> 'integer'", "write a whole number.");
+  database.AddCheck("CheckRemoval", CheckRemoval);
+  for (const char* event : {"INSERT", "UPDATE OF itemType, itemNo, amount"})
+    database.Run(
+        fmt::format("CREATE TEMP TRIGGER \"order {0}\" BEFORE {0} ON orders "
+                    "BEGIN SELECT CheckRemoval(NEW.itemType || ' ' || NEW.itemNo || ' ' || NEW.amount); END",
+                    event));
   database.AddCheck("CheckMail", CheckMail);
   for (const char* event : {"INSERT", "UPDATE OF items, gift, player"})
     database.Run(
