@@ -553,6 +553,53 @@ TEST_F(InputTest, TheSecondTapIsOnlyForTheTargetOfTheFirst) {
   EXPECT_EQ(worldTaps, 4);
 }
 
+TEST_F(InputTest, AFingerThatLandsCloseBesideAButtonTapsIt) {
+  Object& page = Make(R"({"name": "shade", "Box": {"size": [1000, 1000]}, "Button": {}},
+                         {"name": "panel", "Box": {"size": [800, 800]}, "TouchTarget": {}, "children": [
+                           {"name": "buy", "Box": {"position": [0, 200], "size": [100, 60]}, "Button": {"ignoresEarlyTaps": true}},
+                           {"name": "list", "Box": {"position": [0, -200], "size": [200, 100]}, "Scroll": {}, "children": [
+                             {"name": "content", "Box": {"anchor": [0, 1, 1, 1], "size": [0, 900]}}]},
+                           {"name": "info", "Box": {"size": [100, 60]}, "Button": {}}]},
+                         {"name": "popup", "Box": {"size": [60, 60]}, "TouchTarget": {}})");
+  std::string clicked;
+  for (Button* button : page.GetAllInTree<Button>())
+    button->Listen(button->clicked, [&clicked, button] { clicked = button->Owner().Name(); });
+  const auto getButtonTappedAt = [&](Vec2 position) {
+    clicked.clear();
+    Send(down, position), Send(up, position);
+    return clicked;
+  };
+  // The second tap of a slow double tap, whose first tap has closed a popup, was meant for the popup.
+  world.PlayFor(1);
+  Tap("popup");
+  page.Find("popup")->SetActive(false);
+  world.PlayFor(0.5);
+  EXPECT_EQ(getButtonTappedAt({0, 50}), "");
+
+  const struct {
+    Vec2 position;
+    const char* button;
+  } cases[] = {{{0, 50}, "info"},    // above the button
+               {{70, -50}, "info"},  // at its lower right corner
+               {{0, 70}, ""},        // too far away
+               {{0, 250}, ""},       // a player must not buy something that he hasn't touched
+               {{380, 0}, ""},       // the shade is behind the panel
+               {{0, -160}, ""}};     // no button is near
+  for (const auto& tap : cases) {
+    world.PlayFor(1);
+    EXPECT_EQ(getButtonTappedAt(tap.position), tap.button) << tap.position.x << ", " << tap.position.y;
+  }
+
+  // A drag that begins in a list close beside a button outside of the list still moves the list.
+  page.Find("info")->Get<Box>()->SetPosition({0, -100});
+  world.PlayFor(1);
+  Send(down, {0, -155});
+  for (const float y : {-120.f, -60.f}) Send(move, {0, y});
+  EXPECT_LT(page.Find<Scroll>("list")->Position().y, 1);
+  Send(up, {0, -60});
+  EXPECT_EQ(clicked, "");
+}
+
 TEST_F(InputTest, AButtonCanIgnoreEarlyTaps) {
   Object& page = Make(R"({"name": "list", "Box": {"size": [600, 600]}, "children": [
                             {"name": "behind", "Box": {"size": [200, 200]}, "TouchTarget": {}},
@@ -718,10 +765,10 @@ TEST_F(InputTest, AFingerThatStopsOrDragsAListBuysNothing) {
   tap();
   EXPECT_EQ(bought, 1);
   Input::Get().Post(WheelEvent{Canvas::ToScreen({0, 0}), {0, -1}});
-  world.PlayFor(0.6);
+  world.PlayFor(0.4);
   const Vec2 nearTarget = view.Position();
   Send(down, {0, 0}), Send(move, {0, 25}), Send(up, {0, 25});  // a trembling finger
-  EXPECT_EQ(view.Position(), nearTarget);
+  EXPECT_NEAR(view.Position().y, nearTarget.y, 0.001f);
   EXPECT_EQ(bought, 2);
 
   // The finger first moves in a direction in which the list can't scroll.

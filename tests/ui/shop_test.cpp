@@ -190,7 +190,7 @@ TEST_F(ShopPageTest, OffersAppearWhenThePlayerMeetsTheirConditions) {
                        Table_Language::Instance()->GetTierLanguage(pity.PityTier, true)));
   UIPopup_HeroRecruitResult::CloseIfOpen();
   ClosePopup("UIPopup_PackageRecommend");  // offers that the recruitment may have opened
-  world.PlayFor(0.7);
+  world.PlayFor(0.3);
   SetAmount(HeroTicket_Silver, 150);
   EXPECT_EQ(silverBell.Owner().Find<Label>("txt_Currency")->text, "99+/10");
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <typeinfo>
 
 #include "engine/view/widgets/scroll.h"
 #include "engine/view/widgets/widget.h"
@@ -138,23 +139,48 @@ void Input::CancelInvalidTouches() {
   }
 }
 
-// Whether this tap follows quickly after a tap on another target. `target` is null if the world gets this tap.
-bool Input::IsTooSoonAfterTapOnOtherTarget(const PointerEvent& downEvent, const TouchTarget* target) const {
+// Whether this tap follows a tap on another target within `maxSeconds`. `target` is null if the world gets this tap.
+bool Input::IsTooSoonAfterTapOnOtherTarget(const PointerEvent& downEvent, const TouchTarget* target,
+                                           double maxSeconds) const {
   const auto fingerAndTap = lastTaps_.find(downEvent.finger);
   if (fingerAndTap == lastTaps_.end()) return false;
   const LastTap& lastTap = fingerAndTap->second;
   const bool hasSameTarget = target ? lastTap.capturedBy == target : lastTap.isCapturedByWorld;
   if (hasSameTarget) return false;
   const Button* button = dynamic_cast<const Button*>(target);
-  // A slow double tap takes up to 0.6 seconds. Only buttons that ignore early taps use such a long limit. For the
-  // others, it is shorter, because a player may quickly tap the next button that appears at the same place.
-  const double maxSeconds = button && button->ignoresEarlyTaps ? std::max(0.4, double(button->delay) + 0.3) : 0.4;
+  // Buttons that ignore early taps also ignore a slow double tap. For the others, the limit is shorter, because a
+  // player may quickly tap the next button that appears at the same place.
+  if (button && button->ignoresEarlyTaps) maxSeconds = std::max(maxSeconds, double(button->delay) + 0.3);
   constexpr float maxDistance = 60;
   const double secondsSinceLastTap = World::Current().time.real - lastTap.time;
   const float distanceFromLastTap =
       (Canvas::FromScreen(downEvent.position) - Canvas::FromScreen(lastTap.position)).Length();
   return secondsSinceLastTap <= maxSeconds && distanceFromLastTap <= maxDistance;
 }
+
+namespace {
+// Fingers often land a little beside a small button. If `background` does nothing with a tap, returns the button that is
+// nearest to the pixel. Returns null if no button is near. Leaves out buttons that ignore early taps, because a player
+// must not buy something that he hasn't touched.
+Button* FindButtonBeside(const TouchTarget& background, Vec2 pixel) {
+  const bool ignoresTaps = typeid(background) == typeid(TouchTarget) || dynamic_cast<const Scroll*>(&background);
+  if (!ignoresTaps) return nullptr;
+  const auto getScroll = [](const TouchTarget& target) { return target.Owner().GetInSelfOrParents<Scroll>(); };
+  const Vec2 point = Canvas::FromScreen(pixel);
+  for (const float distance : {15.f, 30.f})  // canvas units
+    for (const Vec2 direction : {Vec2{0, 1}, {0, -1}, {1, 0}, {-1, 0}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}}) {
+      const std::vector<TouchTarget*> targets = TouchTarget::FindAllAt(Canvas::ToScreen(point + direction * distance));
+      const auto front = std::ranges::find_if_not(targets, [](auto* t) { return PassThrough::LetsTapsThrough(*t); });
+      Button* button = front == targets.end() ? nullptr : dynamic_cast<Button*>(*front);
+      if (!button || !button->IsEnabled() || button->ignoresEarlyTaps) continue;
+      const bool isInFront = button->Owner().IsSameOrDescendantOf(background.Owner()) ||
+                             button->GetBox().IsDrawnInFrontOf(background.GetBox());
+      // If the finger drags, the list under it must still follow.
+      if (isInFront && getScroll(*button) == getScroll(background)) return button;
+    }
+  return nullptr;
+}
+}  // namespace
 
 // Sends a Down event to each target under the finger, until a target captures the finger. If no target does, the world
 // captures the finger. A target or world that is hidden behind the picture of a PassThrough doesn't get the tap.
@@ -163,8 +189,12 @@ void Input::FindTarget(Finger& finger) const {
   std::vector<Handle<TouchTarget>> targets;
   for (TouchTarget* target : TouchTarget::FindAllAt(position)) targets.push_back(target);
   bool isBehindPicture = false;
-  for (const Handle<TouchTarget>& target : targets) {
+  for (Handle<TouchTarget> target : targets) {
     if (!target || !target->Owner().IsShown()) continue;
+    constexpr double maxDoubleTapSeconds = 0.6;  // of a slow double tap
+    if (Button* button = FindButtonBeside(*target, position);
+        button && !IsTooSoonAfterTapOnOtherTarget(finger.downEvent, button, maxDoubleTapSeconds))
+      target = button;
     const bool isPassThrough = dynamic_cast<const PassThrough*>(target.Get());
     if (isPassThrough && !PassThrough::LetsTapsThrough(*target)) isBehindPicture = true;
     const bool isTooSoon = IsTooSoonAfterTapOnOtherTarget(finger.downEvent, target.Get());

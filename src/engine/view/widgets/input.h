@@ -8,6 +8,8 @@
 // The second tap of a double tap is only sent to the widget that got the first tap. If the first tap opens a popup, the
 // second tap doesn't press a button of the popup.
 //
+// A finger that lands on a background close beside a button taps this button, unless the button ignores early taps.
+//
 // When a finger moves, a list around the pressed widget can capture the finger. The widget then isn't tapped.
 #pragma once
 
@@ -124,7 +126,8 @@ class Input {
   void DispatchPendingEvents();
   void DispatchPointerAndUpdateFingers(const PointerEvent& event);
   void FindTarget(Finger& finger) const;
-  bool IsTooSoonAfterTapOnOtherTarget(const PointerEvent& downEvent, const TouchTarget* target) const;
+  bool IsTooSoonAfterTapOnOtherTarget(const PointerEvent& downEvent, const TouchTarget* target,
+                                      double maxSeconds = 0.4) const;
   void GiveFingerToDragTarget(Finger& finger, Vec2 dragOffset);
   void DispatchWheel(const WheelEvent& event);
   void DispatchKey(const KeyEvent& event);

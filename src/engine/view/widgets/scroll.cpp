@@ -195,10 +195,7 @@ bool Scroll::OnWheel(Vec2 steps) {
   return true;
 }
 
-bool Scroll::HasJustMovedByItself() const {
-  constexpr double secondsToNoticeNewPosition = 0.4;
-  return GetWorld().time.real < lastFastMotionTime_ + secondsToNoticeNewPosition;
-}
+bool Scroll::HasJustMovedByItself() const { return GetWorld().time.real < positionNoticedAt_; }
 
 double Scroll::DragSeconds() const { return GetWorld().time.real - dragStartTime_; }
 
@@ -235,9 +232,12 @@ void Scroll::OnUpdate(float) {
     next = inside + beyond * std::exp(-12 * seconds);
     if (speed_.Length() < 15 && beyond.Length() < 0.5f) next = inside, motion_ = Motion::None;
   }
-  // The wheel moves the content to a place that the player expects. So its slow last part may be tapped at once.
+  // The wheel moves the content to a place that the player expects. So he notices the new position sooner, and already
+  // aims during the slow last part of the movement.
   const float minFastSpeed = isGliding ? 400 : 100;  // units per second
-  if ((next - offset_).Length() > minFastSpeed * seconds) lastFastMotionTime_ = GetWorld().time.real;
+  const double secondsToNoticePosition = isGliding ? 0.2 : 0.4;
+  if ((next - offset_).Length() > minFastSpeed * seconds)
+    positionNoticedAt_ = GetWorld().time.real + secondsToNoticePosition;
   SetOffset(next);
   if (!hasArrived_ && (targetOffset_ - next).Length() <= arrivalDistance) {
     hasArrived_ = true;

@@ -72,5 +72,6 @@ class Scroll : public TouchTarget {
   Motion motion_ = Motion::None;
   bool isDragging_ = false, hasArrived_ = true;
   double dragStartTime_ = 0;
-  double lastFastMotionTime_ = -1;  // when the content last moved fast by itself, in real seconds
+  // When the player knows where the content is after its last fast movement by itself, in real seconds.
+  double positionNoticedAt_ = 0;
 };
