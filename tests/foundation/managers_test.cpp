@@ -240,7 +240,7 @@ TEST_F(LanguageTest, MasksRudeWords) {
   EXPECT_EQ(manager.GetFilterString("xBITCHx 병신 셰프"), "x*****x ** 셰프");
   EXPECT_EQ(manager.GetFilterString("Shit4you 시발7"), "****4you **7");
   for (const char* harmless : {"Akshita", "Scunthorpe", "Grape", "Therapist", "Janus", "건강간식", "혼자살아", "시발점",
-                               "보지마", "불씨발견", "무지개쉐이크", "아저씨팔뚝"})
+                               "보지마", "불씨발견", "무지개쉐이크", "아저씨팔뚝", "맘충전소", "주니애미"})
     EXPECT_EQ(manager.GetFilterString(harmless), harmless);
 }
 
