@@ -42,9 +42,9 @@ To send mails:
 - The numbers are explained at the top of tools/server/game_server.cpp. They can also lock a cheater.
 - Games can't show emojis or letters such as é.
 
-To remove a player from the leaderboards, for example after you have locked him as a cheater:
+To remove a player from the leaderboards, after you have locked him as a cheater:
     build/server --sql "DELETE FROM scores WHERE player = (SELECT key FROM players WHERE id = '...')"
-- If he was playing at that moment, his game may send its score again. So repeat the command later.
+- If he isn't locked, his game sends his floors in the tower again.
 
 To make a backup, also while the servers run:
     mkdir -p ~/backups

@@ -40,6 +40,7 @@ const bool areCallbacksSet = [] {
   GameCallbacks::Get().RequestUpdateUserInfo = [] {
     if (RankDataManager::IsInstance()) RankDataManager::Instance()->RequestUpdateUserInfo();
   };
+  GameCallbacks::Get().HasRiftServer = [] { return HasServer(Server::Rift); };
   GameCallbacks::Get().GetRiftRemainTime = [] {
     return RankDataManager::IsInstance() ? RankDataManager::Instance()->currentState.GetRemainTime() : 0;
   };
@@ -134,16 +135,16 @@ void MailRewardsOrQueueLocalPoints(const RiftRankState& week) {
     rift.MoveAlonePointToUnsentPoint(week.weekNo, RiftLimits::maxPointsPerRequest);
 }
 
-// Returns the HTTP header "Won": the number of the rift week, and the points that the player won in each session.
-std::string ListPointsWonInEachSession() {
-  std::string pointsBySession = std::to_string(Rift().UnsentWeekNo);
+// Returns the HTTP header "Won": the number of the rift week, and the points that the player won in each battle.
+std::string ListPointsWonInEachBattle() {
+  std::string pointsByBattle = std::to_string(Rift().UnsentWeekNo);
   BigInteger maxRemainingPoints = RiftLimits::maxPointsPerRequest;
-  for (const RiftSessionPoints& session : Rift().GainList) {
-    const BigInteger points = std::min(session.Point, maxRemainingPoints);
-    pointsBySession += fmt::format(" {} {}", session.No, points.ToString());
+  for (const RiftBattlePoints& battle : Rift().GainList) {
+    const BigInteger points = std::min(battle.Point, maxRemainingPoints);
+    pointsByBattle += fmt::format(" {} {}", battle.No, points.ToString());
     maxRemainingPoints -= points;
   }
-  return pointsBySession;
+  return pointsByBattle;
 }
 
 // Whether the response tells the player's total score. Some servers refuse the request if the player has no points.
@@ -268,7 +269,10 @@ void RankDataManager::ApplyRiftWeek(const RiftRankState& week) {
   // week.
   if (week.GetRemainTime() < 0) currentState.endTime = TimeManager::GetCurrentTime(inUtc) + TimeManager::Minute;
   GrantClaimedRiftRewards(week);
-  if (HasServer(Server::Rift)) MailRewardsOrQueueLocalPoints(week);
+  if (HasServer(Server::Rift)) {
+    UserDataManager::RefillRiftTickets();
+    MailRewardsOrQueueLocalPoints(week);
+  }
   UserRiftData& rift = Rift();
   if (rift.WeekNo != week.weekNo && week.prevWeekNo < 1) rift.ResetWeekInfo(week.weekNo);
   riftStateUpdateNotification.Emit();
@@ -326,7 +330,7 @@ Routine RankDataManager::SendRewardClaim(int weekNo, std::function<void(Outcome)
 void RankDataManager::RequestRiftSendScore(int weekNo, const BigInteger& score,
                                            std::function<void(RankScore)> onResponse) {
   Http::Form form{
-      {"weekNo", std::to_string(weekNo)}, {"score", score.ToString()}, {"Won:", ListPointsWonInEachSession()}};
+      {"weekNo", std::to_string(weekNo)}, {"score", score.ToString()}, {"Won:", ListPointsWonInEachBattle()}};
   Start(RequestScore("riftUpdateScore", std::move(form)), std::move(onResponse));
 }
 
@@ -347,7 +351,7 @@ ResultRoutine<RankScore> RankDataManager::SendUnsentPoints() {
   while (true) {
     const bool hasServer = HasServer(Server::Rift);
     if (hasServer) {
-      const Http::Form form{{"Won:", ListPointsWonInEachSession()}};
+      const Http::Form form{{"Won:", ListPointsWonInEachBattle()}};
       const RankScore serverTotal = co_await RequestScore("riftGetMyRank", form);
       const bool isPlayerOnLeaderboard = rift.RiftRank >= 1;
       if (!IsServerTotalKnown(serverTotal, isPlayerOnLeaderboard)) co_return {};
@@ -411,10 +415,9 @@ void RankDataManager::SendTowerFloors(std::function<void(RankScore)> onResponse)
 ResultRoutine<RankScore> RankDataManager::SendUnsentFloors() {
   const Http::Form form{{"rankBoard", Name(RankType::infinityTower)}};
   RankScore score = co_await RequestScore("getMyRank", form);
-  const BigInteger unsentFloors = GetClearedFloors() - score.score;
-  // The server may have locked the player as a cheater since the request. Then its operator may also have removed him
-  // from the leaderboard, where he must not appear again.
+  // The server may have locked the player as a cheater since the request.
   if (UserDataManager::IsCheater() == 1) co_return score;
+  const BigInteger unsentFloors = GetClearedFloors() - score.score;
   const bool isPlayerOnLeaderboard = UserDataManager::UserInfinityData.IsOnServer;
   if (IsServerTotalKnown(score, isPlayerOnLeaderboard) && unsentFloors > 0) {
     const Future<RankScore> response;

@@ -13,8 +13,9 @@
 // A server adds all points that it receives. So the game must not send any point twice, even if a response was lost.
 // Therefore it first requests the player's total on the server, and sends only the missing points. This isn't enough if
 // an earlier request arrives late, or if another device sends points, too. So the header "Won" contains all points that
-// the player has won. With this header, the server of tools/server counts each point only once. Other servers ignore
-// the header. The rewards of a week are protected, too: the game saves each claim before it sends the claim.
+// the player has won in each battle. With this header, the server of tools/server counts each battle only once. Other
+// servers ignore the header. The rewards of a week are protected, too: the game saves each claim before it sends the
+// claim.
 //
 // Some servers refuse the request for the total if a player has no points. But a server with a problem may also refuse
 // the request. So after a refusal, the game sends points only if the player has no rank on this server yet.

@@ -125,6 +125,10 @@ int UserDataServer::GetTimestamp() const {
   return time ? TimeManager::GetTimeFromDateTime(*time) - UserDataManager::GetSavedTimeZoneOffset(dataList) : 0;
 }
 
+bool UserDataServer::IsNewerThan(const UserDataServer& other) const {
+  return userkey == other.userkey ? saveCount > other.saveCount : GetTimestamp() > other.GetTimestamp();
+}
+
 struct UserDataSaveCloud::SaveSnapshot {
   UserDataServer data;
   std::string bytes;

@@ -32,6 +32,8 @@ struct UserDataServer {
   static UserDataServer DescribeLocalSave();  // without `dataList`
   // Returns `saveTime` in seconds, in UTC.
   int GetTimestamp() const;
+  // Compares saves of the same player by their `saveCount`, because his clock may have been wrong.
+  bool IsNewerThan(const UserDataServer& other) const;
 };
 
 // The result of loading a snapshot.

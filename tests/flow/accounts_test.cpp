@@ -240,6 +240,35 @@ TEST_F(Accounts, TheNewerOfTwoSavesIsOffered) {
   world = nullptr;  // before `servers`, because the world still uses them
 }
 
+// Otherwise, the player could repeat recruits and battles until he likes the result.
+TEST_F(Accounts, TheFileNeverReplacesANewerSaveOfTheServer) {
+  ServersInMemory servers;
+  StartAndLogIn();
+  const auto play = [this](int gems) {
+    ResourceData().CurrencyDictionary[CurrencyType::Gem] = BigInteger(gems);
+    UserDataManager::SetLastTouchTime(TimeManager::GetCurrentTime(true));
+  };
+  play(50);
+  clockOffset += 3 * TimeManager::Day;  // the computer's clock is wrong while the player saves
+  play(50);
+  UserDataSaveCloud::Instance()->SaveData([](Outcome) {});
+  world->PlayFor(1);
+  clockOffset -= 3 * TimeManager::Day;
+  play(70);
+  UserDataSaveCloud::Instance()->SaveToServer(UploadPurpose::OtherDevices);
+  world->PlayFor(1);
+  OpenPopup("UIPopup_GameData");
+  WaitAndTap("Load");
+  ASSERT_TRUE(WaitForWidget("Take"));
+  EXPECT_EQ(world->Root().Find<Label>("serverDataInfo/text_Jewel")->text, "70");
+  ClosePopup("UIPopup_GameDataLoad");
+  servers.getFault = [](const std::string&) { return ServersInMemory::RequestLost; };
+  WaitAndTap("Load");
+  world->PlayFor(20);
+  EXPECT_FALSE(IsPopupOpen("UIPopup_GameDataLoad"));
+  world = nullptr;  // before `servers`, because the world still uses them
+}
+
 TEST_F(Accounts, APlayerWhoWasDeletedOnAnotherDeviceContinuesAsAGuest) {
   ServersInMemory servers;
   StartAndLogIn();
@@ -519,7 +548,7 @@ TEST_F(Accounts, TheRiftPointsOfALoadedSaveAreCountedOnce) {
   requestWeek();
   for (const int points : {40, 100}) {
     clockOffset += 1000;
-    UserDataManager::UserRiftData.AddUnsentPoint(points);
+    UserDataManager::UserRiftData.BeginBattle(), UserDataManager::UserRiftData.AddUnsentPoint(points);
     UserDataSaveCloud::Instance()->SaveToServer(UploadPurpose::OtherDevices);
     runFrames();
     if (points == 40) requestWeek();

@@ -196,7 +196,7 @@ struct RewardsOnTwoDevices : ProgramTest {
   void AddRiftPoints() {
     RankDataManager& rankManager = *RankDataManager::Instance();
     if (!rankManager.currentState.IsOpen()) return;
-    UserDataManager::UserRiftData.AddUnsentPoint(100);
+    UserDataManager::UserRiftData.BeginBattle(), UserDataManager::UserRiftData.AddUnsentPoint(100);
     rankManager.SendRiftPoints([](const RankScore&) {});
   }
 

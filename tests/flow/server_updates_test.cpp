@@ -256,6 +256,8 @@ TEST_F(ServerUpdates, LockThePlayerUntilTheyLiftTheLock) {
 TEST_F(ServerUpdates, LockACheaterAgainAfterHeHasLoadedAnOlderSave) {
   UserDataManager::SetDungeonLv(StageType::Dungeon_InfinityTower, 5);
   RankDataManager::Instance()->SendTowerFloors([](const RankScore&) {});
+  UserDataManager::SetDungeonLv(StageType::Dungeon_Rift, 2);
+  UserDataManager::UserRiftData.AddUnsentPoint(500);
   UserDataSaveCloud::Instance()->SaveData([](Outcome) {});
   RunFor(1);
   ASSERT_EQ(CountRows("scores"), 1);
@@ -273,6 +275,38 @@ TEST_F(ServerUpdates, LockACheaterAgainAfterHeHasLoadedAnOlderSave) {
   RunFor(3);
   EXPECT_TRUE(IsPopupOpen("UIPopup_CheaterLock"));
   EXPECT_EQ(CountRows("scores"), 0);
+}
+
+// Otherwise, the player could set his clock ahead without a network, to win more points than the other players.
+TEST_F(ServerUpdates, RefillTheRiftTicketsOnlyOnTheServersDays) {
+  constexpr CurrencyType ticket = CurrencyType::DungeonTicket_Rift;
+  const auto countAndUseTickets = [this] {
+    RunFor(3);
+    const int count = ResourceData().GetCurrency(ticket).ToInt();
+    ResourceData().UseCurrency(ticket, count, "");
+    return count;
+  };
+  const auto restartAt = [this](double time, ServersInMemory::Fault fault) {
+    CloseProgram();
+    clockOffset = time;
+    servers.getFault = [fault](const std::string&) { return fault; };
+    StartGame();
+  };
+  UserDataManager::SetDungeonLv(StageType::Dungeon_Rift, 2);  // unlocks the rift
+  double realTime = 1800000000 + 0.5 * TimeManager::Day;
+  servers.server.clock = [&realTime] { return realTime; };
+  restartAt(realTime, ServersInMemory::None);
+  EXPECT_EQ(countAndUseTickets(), 3);
+  for (const int daysAhead : {1, 20, 21}) {
+    restartAt(realTime + daysAhead * TimeManager::Day, ServersInMemory::RequestLost);
+    EXPECT_EQ(countAndUseTickets(), 0) << daysAhead;
+    restartAt(realTime, ServersInMemory::None);
+    EXPECT_EQ(countAndUseTickets(), 0) << daysAhead;
+  }
+  realTime += TimeManager::Day;
+  clockOffset += TimeManager::Day;  // while the game runs
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame, 20));
+  EXPECT_EQ(countAndUseTickets(), 3);
 }
 
 // The leaderboard may respond after another save was loaded.

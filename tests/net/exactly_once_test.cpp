@@ -97,7 +97,7 @@ TEST_F(ExactlyOnceTest, RewardsAndPointsCountOnceWhateverIsLost) {
       case 3: NorvaneServiceInfo::ReceiveRewardMail(NorvaneServiceInfo::GetUnclaimedMails()); break;
       case 4: {
         const int won = 1 + roll(40);
-        Rift().AddUnsentPoint(won), expectedPoints += won;
+        Rift().BeginBattle(), Rift().AddUnsentPoint(won), expectedPoints += won;
         game.world->PlayFrame(0.02);
         RankDataManager::Instance()->SendRiftPoints([](const RankScore&) {});
         break;
@@ -138,7 +138,7 @@ TEST_F(ExactlyOnceTest, RewardsAndPointsCountOnceWhateverIsLost) {
 TEST_F(ExactlyOnceTest, AWeekResultIsGrantedAlthoughTheResponseIsLost) {
   for (const auto fault : {ServersInMemory::ResponseLost, ServersInMemory::RequestLost, ServersInMemory::None}) {
     Play(8);
-    Rift().AddUnsentPoint(10);
+    Rift().BeginBattle(), Rift().AddUnsentPoint(10);
     RankDataManager::Instance()->SendRiftPoints([](const RankScore&) {});
     Play(12);
     const int crystalsBefore = GetAmount(Crystal);

@@ -96,7 +96,8 @@ TEST_F(GameServerTest, MailsAndCommandsEndWhenTheyAreConfirmed) {
   EXPECT_THAT(SendRequest("initGameCheck", 2), HasSubstr("All"));
 }
 
-// Otherwise, a player could escape his lock with an older save, or by staying away until the mail ends.
+// Otherwise, a player could escape his lock with an older save, or by staying away until the mail ends. Until his game
+// receives the lock, it may send scores.
 TEST_F(GameServerTest, TheLatestLockOrPardonIsSentAtEachStart) {
   const auto addGift = [this](int id, const char* items) {
     server.database.Query("INSERT INTO mails (id, player, items, gift, until) VALUES (?, ?, ?, 1, ?)", id, MakeKey(1),
@@ -107,14 +108,21 @@ TEST_F(GameServerTest, TheLatestLockOrPardonIsSentAtEachStart) {
     for (const char* id : {"1", "2", "3"}) SendRequest("recvCompleteReward", 1, {{"rewardIndex", id}});
     return response;
   };
+  const auto sendFloors = [this] {
+    return SendRequest("updateRankScore", 1, {{"rankBoard", "infinityTower"}, {"score", "2"}});
+  };
   SendRequest("getGameEnv", 1);
   addGift(1, "4 -1 1"), addGift(2, "1 2 100");
+  EXPECT_EQ(sendFloors(), "0");
+  EXPECT_EQ(AddRiftScore(1, 600), "0");
   EXPECT_THAT(startAndConfirm(), testing::EndsWith("&2&1&4&-1&1&2&1&2&100"));
   now += 3600;
   EXPECT_THAT(startAndConfirm(), testing::EndsWith("&0&1&1&4&-1&1"));
   EXPECT_THAT(SendRequest("initGameCheck", 2), testing::EndsWith("&0&0&0&0&0"));
   addGift(3, "4  -1 0");
   for (int i = 0; i < 2; ++i) EXPECT_THAT(startAndConfirm(), testing::EndsWith("&0&1&3&4&-1&0"));
+  EXPECT_EQ(sendFloors(), "1&1&2");
+  EXPECT_EQ(AddRiftScore(1, 600), "1&1&600");
   server.database.Run("UPDATE mails SET until = 0");
   EXPECT_THAT(startAndConfirm(), testing::EndsWith("&0&0&0&0&0"));
 }

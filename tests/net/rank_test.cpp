@@ -43,7 +43,7 @@ struct LeaderboardTest : testing::Test {
     game.world->PlayFor(0.1);
   }
   void WinPoints(int points) {
-    Rift().AddUnsentPoint(points);
+    Rift().BeginBattle(), Rift().AddUnsentPoint(points);
     ranks().SendRiftPoints([](RankScore) {});
     game.world->PlayFor(0.1);
   }
@@ -191,7 +191,7 @@ TEST_F(LeaderboardTest, LoseAndRepeatNothingIfTheProgramIsKilled) {
       for (int frames = roll(3); frames > 0; --frames) game.world->PlayFrame(0.02);
     } else {
       const int won = 1 + roll(900);
-      Rift().AddUnsentPoint(won);
+      Rift().BeginBattle(), Rift().AddUnsentPoint(won);
       game.world->PlayFrame(0.02);  // the last frame of the battle
       expectedPoints += won;
       ranks().SendRiftPoints([](RankScore) {});

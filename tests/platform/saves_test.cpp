@@ -543,6 +543,32 @@ TEST_F(TwoDevices, ContinueAfterTheLastRiftBattleOrReward) {
   EXPECT_EQ(GetCrystals() - crystalsBefore, 100);
 }
 
+// The player restores an old folder to get his ticket for the rift back.
+TEST_F(TwoDevices, CountTheRiftPointsOfAReusedTicketOnce) {
+  game.now = 221270400 + TimeManager::Hour;  // Monday, 5 January 2026, when the first week of the rift begins
+  const auto winPoints = [this](int points) {
+    RankDataManager& ranks = game.world->Root().Add<RankDataManager>();
+    ranks.RequestRiftGetWeekState(0), RunFrames(5);
+    Player::UserRiftData.BeginBattle(), Player::UserRiftData.AddUnsentPoint(points);
+    ranks.SendRiftPoints([](const RankScore&) {}), RunFrames(10);
+    return servers.server.database.Run("SELECT score FROM scores")[0][0];
+  };
+  choose = [](const std::string& name) { return name == "UIPopup_GameLogin" ? LoadOtherSave : KeepSave; };
+  Start();
+  Play();
+  QuitGame();
+  const auto copyOptions = std::filesystem::copy_options::recursive;
+  std::filesystem::copy(GetDataPath(), GetCachePath("old"), copyOptions);
+  for (const auto& [points, total] : {std::pair(500, "500"), {400, "500"}, {600, "600"}}) {
+    std::filesystem::remove_all(GetDataPath());
+    std::filesystem::copy(GetCachePath("old"), GetDataPath(), copyOptions);
+    Start();
+    EXPECT_EQ(winPoints(points), total);
+    game.now += TimeManager::Hour;
+    QuitGame();
+  }
+}
+
 // Random actions and faults on two devices, which may also be lost and replaced. Nothing that the server has may
 // disappear or become unreachable for the account, unless the player has rejected it. At the end, the other device must
 // be offered the latest session, and each reward must have been received once, however long the save server didn't
@@ -680,7 +706,8 @@ TEST_F(TwoDevices, NeverLoseProgressThatThePlayerHasNotRejected) {
 }
 
 // Rift points of one player, received on two devices that load each other's saves. The n-th battle gives 4^n points. So
-// the score shows how often the leaderboard has counted each battle.
+// the score shows how often the leaderboard has counted each battle. Each battle has a ticket of its own, although a
+// save may not contain all earlier battles.
 TEST_F(TwoDevices, SendTheRiftPointsOfEachBattleOnce) {
   constexpr int battleCount = 9;
   double now = 0;
@@ -724,8 +751,9 @@ TEST_F(TwoDevices, SendTheRiftPointsOfEachBattleOnce) {
                            BigInteger(UserDataManager::UserRiftData.UnsentPoint).ToString());
       if (action < 2) {
         if (!RankDataManager::Instance()->currentState.IsOpen()) continue;
+        UserDataManager::UserRiftData.LastBattleNo = ++wonBattles;
         UserDataManager::UserRiftData.AddUnsentPoint(points);
-        ++wonBattles, points *= 4;
+        points *= 4;
         runFrames(2);
         RankDataManager::Instance()->SendRiftPoints([](const RankScore&) {});
         runFrames(random.Int(0, 8));

@@ -247,7 +247,8 @@ TEST_F(ActionsTest, EveryChangeIsSaved) {
                PLAYER_ACTION(rift.ResetWeekInfo(3)), PLAYER_ACTION(rift.SetRiftRank(9)),
                PLAYER_ACTION(rift.SetRiftRankRecordFromServer(8, 50)), PLAYER_ACTION(rift.SetRiftPoint(60)),
                PLAYER_ACTION(rift.RemoveRiftPoint(1)), PLAYER_ACTION(rift.SetTopRiftRank(8)),
-               PLAYER_ACTION(rift.SetRiftLevel(3)), DIRECT_ACTION(rift.AddUnsentPoint(5)),
+               PLAYER_ACTION(rift.SetRiftLevel(3)), PLAYER_ACTION(rift.BeginBattle()),
+               PLAYER_ACTION(rift.BeginTicketDay(9)), DIRECT_ACTION(rift.AddUnsentPoint(5)),
                DIRECT_ACTION(rift.AddRiftPoint(4)), DIRECT_ACTION(rift.MarkPointsAsSent(2)),
                DIRECT_ACTION(rift.SubtractConfirmedPoints(1)), DIRECT_ACTION(rift.AddAlonePoint(6)),
                DIRECT_ACTION(rift.MoveAlonePointToUnsentPoint(4, 9)), DIRECT_ACTION(rift.AddPendingClaim({3, 1, 5})),
@@ -283,7 +284,8 @@ TEST_F(ActionsTest, EveryChangeIsSaved) {
       PLAYER_ACTION(shop.ResetDailyShopCount()),
       DIRECT_ACTION(shop.DailyShopInfoDIctionary.clear(), shop.GetDailyShopInfo(1)),
       PLAYER_ACTION(shop.AddLevelPassReceivedReward(1, 1)), PLAYER_ACTION(shop.ResetLevelPassReceivedReward()));
-  CheckActions(DIRECT_ACTION(game.now += 9 * TimeManager::Day, Manager::DailyReset()));
+  CheckActions(DIRECT_ACTION(game.now += 9 * TimeManager::Day, Manager::DailyReset()),
+               PLAYER_ACTION(Manager::RefillRiftTickets()));
   const std::vector<std::string> changingFunctions = GetChangingFunctions();
   EXPECT_GT(changingFunctions.size(), 100u);
   for (const std::string& function : changingFunctions)

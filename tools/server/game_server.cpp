@@ -32,9 +32,10 @@ namespace {
 //               5     a rank in the rift: see MailItemType in src/foundation/values/mail_records.h
 //             If gift is 1 and there is one item, the player gets it directly, without a mail. If this item is
 //             "4 -1 1", it locks him as a cheater, and "4 -1 0" lifts the lock. For these two, fill in the column
-//             player. until: when the mail ends, such as unixepoch('2027-01-31'). 0 withdraws the mail. Only 0 ends
-//             the player's latest lock or pardon: the server sends it at each start of the game, because the player
-//             could load a save from before it.
+//             player. until: when the mail ends, such as unixepoch('2027-01-31'). 0 withdraws the mail.
+//             A player's latest lock or pardon only ends if until is 0. The server sends it at each start of the game,
+//             because the player could load a save from before it. So don't delete its row. To free a locked player,
+//             always send "4 -1 0": if you only withdraw the lock, it stays in his save.
 //   orders    commands to remove an item from a player
 //   switches  the feature flags. BigQLog: the percentage of analytics events that are sent. SaveData and SaveDataAuto:
 //             whether saves are uploaded (1 or 0). Without uploads, mails and orders are never confirmed, because the
@@ -131,6 +132,10 @@ const std::map<std::string, std::string> analyticsTables = {
 };
 
 constexpr const char *accepted = "1", *refused = "0";
+// The number of the mail that last locked a player as a cheater, or lifted his lock.
+constexpr const char* latestLockOrPardon =
+    "(SELECT MAX(id) FROM mails WHERE player = ? AND gift = 1 AND until > 0 AND "
+    "REPLACE(items, ' ', '') IN ('4-11', '4-10'))";
 constexpr size_t maxProfileBytes = 4'000, maxLogBytes = 2'000, maxHeaderBytes = 8'000, maxItems = 20;
 constexpr int ranksPerPage = 50, maxLogs = 100'000;
 constexpr double weekLength = 7 * 86400;
@@ -334,12 +339,12 @@ std::string GameServer::initGameCheck(const Request& request) {
     featureFlags.push_back(EscapeField(row[0]) + "&" + row[1]);
   // The player's latest lock or pardon is always sent. Earlier ones are not, because an old lock could lock a pardoned
   // player again.
-  for (const auto& row : database.Query(
-           "SELECT id, player <> '', title, text, until * 1000, items, gift FROM mails "
-           "WHERE (player IN ('', ?) AND until > ? AND NOT EXISTS "
-           "(SELECT 1 FROM taken WHERE player = ? AND mail = id)) OR id = (SELECT MAX(id) FROM mails "
-           "WHERE player = ? AND gift = 1 AND until > 0 AND REPLACE(items, ' ', '') IN ('4-11', '4-10')) ORDER BY id",
-           player, now, player, player)) {
+  for (const auto& row :
+       database.Query(fmt::format("SELECT id, player <> '', title, text, until * 1000, items, gift FROM mails "
+                                  "WHERE (player IN ('', ?) AND until > ? AND NOT EXISTS "
+                                  "(SELECT 1 FROM taken WHERE player = ? AND mail = id)) OR id = {} ORDER BY id",
+                                  latestLockOrPardon),
+                      player, now, player, player)) {
     const auto items = ParseItems(row[5]);  // if it is null, players get this mail when its items are corrected
     if (!items) continue;
     if (row[6] != "1" || items->size() > 1)  // direct rewards have only one item
@@ -535,6 +540,16 @@ GameServer::RankEntry GameServer::FindRank(const std::string& board, int week, c
   return row.empty() ? RankEntry() : RankEntry{ToNumber(row[0][1]) + 1, ToNumber(row[0][0])};
 }
 
+bool GameServer::IsLocked(const std::string& player) {
+  return !database
+              .Query(fmt::format("SELECT 1 FROM mails WHERE id = {} AND REPLACE(items, ' ', '') = '4-11'",
+                                 latestLockOrPardon),
+                     player)
+              .empty();
+}
+
+// Callers must refuse locked players. The operator may have removed them from the leaderboards, and their games send
+// all scores again until they receive the lock.
 std::string GameServer::AddScore(const std::string& board, int week, const std::string& player, int64_t points) {
   if (points > 0)  // with 0 points, the player keeps his rank among players with the same score
     database.Query(
@@ -597,17 +612,18 @@ std::string GameServer::riftCompleteRankReward(const Request& request) {
 std::string GameServer::riftUpdateScore(const Request& request) {
   using namespace RiftLimits;
   const std::string player = GetOrAddPlayer(request);
+  if (IsLocked(player)) return refused;
   const Week presentWeek = GetPresentWeek();
   int64_t requestedWeek = request.Number("weekNo"), points = request.Number("score");
-  std::map<int64_t, int64_t> sessionPoints;  // the points of each session until now, by its number
+  std::map<int64_t, int64_t> battlePoints;  // the points of each battle until now, by its number
   if (std::istringstream won(request.Text("Won:", maxHeaderBytes)); won >> requestedWeek) {
-    for (int64_t no = 0, pointsOfSession = 0; won >> no >> pointsOfSession;)
-      sessionPoints[no] = std::clamp<int64_t>(pointsOfSession, 0, 1e12);
+    for (int64_t no = 0, pointsOfBattle = 0; won >> no >> pointsOfBattle;)
+      battlePoints[no] = std::clamp<int64_t>(pointsOfBattle, 0, 1e12);
     points = 0;
   }
-  for (const auto& [no, pointsOfSession] : sessionPoints) {
+  for (const auto& [no, pointsOfBattle] : battlePoints) {
     const auto countedPoints = database.Query("SELECT MAX(points) FROM gains WHERE player = ? AND no = ?", player, no);
-    points += std::max<int64_t>(pointsOfSession - ToNumber(countedPoints[0][0]), 0);
+    points += std::max<int64_t>(pointsOfBattle - ToNumber(countedPoints[0][0]), 0);
   }
   // `requestedWeek` is 0 if the game doesn't know the present week yet.
   const int64_t week = requestedWeek ? requestedWeek : presentWeek.number;
@@ -620,9 +636,9 @@ std::string GameServer::riftUpdateScore(const Request& request) {
       double(points) > maxPointsPerSecond * std::min<double>(secondsSinceLast, maxCountedSeconds))
     return refused;
   database.Query("DELETE FROM gains WHERE player = ? AND week < ?", player, week);
-  for (const auto& [no, pointsOfSession] : sessionPoints)
+  for (const auto& [no, pointsOfBattle] : battlePoints)
     database.Query("INSERT INTO gains VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET points = MAX(points, ?)", player,
-                   no, week, pointsOfSession, pointsOfSession);
+                   no, week, pointsOfBattle, pointsOfBattle);
   return AddScore("rift", int(week), player, points);
 }
 
@@ -653,7 +669,7 @@ int GameServer::GetFloorCount() {
 std::string GameServer::updateRankScore(const Request& request) {
   const std::string player = GetOrAddPlayer(request), board = request.Text("rankBoard");
   const int64_t floors = request.Number("score");
-  if (board != "infinityTower" || floors < 0) return refused;
+  if (board != "infinityTower" || floors < 0 || IsLocked(player)) return refused;
   const int64_t clearedFloors =
       request.Text("Won:").empty() ? GetFloorCount() : std::min<int64_t>(request.Number("Won:"), GetFloorCount());
   return AddScore(board, 0, player, std::clamp<int64_t>(clearedFloors - FindRank(board, 0, player).score, 0, floors));

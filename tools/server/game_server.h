@@ -79,6 +79,7 @@ class GameServer {
   std::string GetOrAddPlayer(const std::string& key);
   bool IsKey(const std::string& key);  // whether the key is valid and its player was not deleted
   bool IsDeleted(const std::string& key);
+  bool IsLocked(const std::string& player);  // whether the operator has locked the player as a cheater
   struct RankEntry {
     int64_t rank = 0, score = 0;  // 0 if the player isn't on the leaderboard
     std::string ToResponse() const;

@@ -4,7 +4,6 @@
 #include <set>
 #include <utility>
 
-#include "engine/files/cipher.h"
 #include "foundation/values/lists.h"
 #include "playerdata/owned/profile_data.h"
 #include "playerdata/owned/resource_data.h"
@@ -223,20 +222,26 @@ void UserRiftData::SetRiftLevel(int level) {
   SaveAndNotify();
 }
 
-// Repairs old saves, and begins a new session.
+// Repairs old saves.
 void UserRiftData::AfterLoad() {
   // Corrects old saves in which AlonePoint is higher than RiftPoint.
   AlonePoint = std::min<BigInteger>(AlonePoint, RiftPoint);
-  // Old saves have no GainList. Adds an entry for their unsent points, with the session number 0.
+  // Old saves have no GainList. Adds an entry for their unsent points, with the number 0.
   if (GainList.empty() && UnsentPoint > 0) GainList.push_back({.No = 0, .Point = UnsentPoint});
-  std::erase_if(GainList, [](const RiftSessionPoints& session) { return session.Point == 0; });
-  StartCountingSessionPoints();
 }
-void UserRiftData::StartCountingSessionPoints() {
-  int uniqueSessionNo = 0;
-  for (const unsigned char byte : GenerateRandomBytes(sizeof uniqueSessionNo))
-    uniqueSessionNo = uniqueSessionNo << 8 | byte;
-  GainList.push_back({.No = uniqueSessionNo, .Point = 0});
+
+bool UserRiftData::BeginTicketDay(int today) {
+  constexpr int maxDaysAhead = 7;  // if TicketDay is later, the server's clock was wrong
+  if (TicketDay >= today && TicketDay <= today + maxDaysAhead) return false;
+  TicketDay = today;
+  Save(soon);
+  return true;
+}
+
+void UserRiftData::BeginBattle() {
+  constexpr int maxBattlesPerWeek = 10'000;
+  LastBattleNo = std::max(LastBattleNo, WeekNo * maxBattlesPerWeek) + 1;
+  Save(soon);
 }
 
 void UserRiftData::AddUnsentPoint(const BigInteger& newPoint) {
@@ -244,13 +249,13 @@ void UserRiftData::AddUnsentPoint(const BigInteger& newPoint) {
   if (isNewWeek) UnsentPoint = SentPoint = BigInteger();
   UnsentWeekNo = WeekNo;
   const bool areAllPointsConfirmed = UnsentPoint == 0 && AlonePoint == 0;
-  if (areAllPointsConfirmed) {
-    GainList.clear();
-    StartCountingSessionPoints();
-  }
+  // The running battle keeps its confirmed points, because the server expects the total of each battle.
+  if (areAllPointsConfirmed)
+    std::erase_if(GainList, [&](const RiftBattlePoints& battle) { return isNewWeek || battle.No != LastBattleNo; });
   UnsentPoint = UnsentPoint + newPoint;
-  RiftSessionPoints& currentSession = GainList.back();
-  currentSession.Point += newPoint;
+  auto battle = std::ranges::find(GainList, LastBattleNo, &RiftBattlePoints::No);
+  if (battle == GainList.end()) battle = GainList.insert(battle, {.No = LastBattleNo});
+  battle->Point += newPoint;
   Save(atOnce);
 }
 void UserRiftData::SubtractConfirmedPoints(const BigInteger& confirmedPoint) {

@@ -50,10 +50,9 @@ struct PendingRiftClaim {
   FIELDS(WeekNo, Rank, Score)
 };
 
-// The rift points that the player won in one session. A session lasts from the start of the game until the player
-// closes it. The server uses `No` to count the points of each session only once.
-struct RiftSessionPoints {
-  int No = 0;  // a random number
+// The rift points that the player won in one battle. The server uses `No` to count the points of each battle only once.
+struct RiftBattlePoints {
+  int No = 0;  // see UserRiftData::LastBattleNo
   BigInteger Point;
   FIELDS(No, Point)
 };
@@ -66,17 +65,22 @@ struct UserRiftData : SaveData {
   ObscuredInteger TopRiftRank, TopRiftLevel;
   ObscuredBigInteger TopRiftPoint;
   OrderedMap<int, std::vector<RiftStoneData>> RiftStoneDataDictionary;  // by level
-  bool NotifyTime = false;                  // whether the game has told the player that the week's last day has begun
-  int UnsentWeekNo = 0;                     // the week in which the player won UnsentPoint
-  ObscuredBigInteger UnsentPoint;           // points that no leaderboard has confirmed yet
-  ObscuredBigInteger SentPoint;             // the part of UnsentPoint that the game has already sent to the server
-  ObscuredBigInteger SentFrom;              // the player's points on the server before the game sent SentPoint
-  ObscuredBigInteger AlonePoint;            // the part of RiftPoint that only the local leaderboards have counted
-  std::vector<RiftSessionPoints> GainList;  // the points of each session, until a server has confirmed all points
+  bool NotifyTime = false;                 // whether the game has told the player that the week's last day has begun
+  int UnsentWeekNo = 0;                    // the week in which the player won UnsentPoint
+  ObscuredBigInteger UnsentPoint;          // points that no leaderboard has confirmed yet
+  ObscuredBigInteger SentPoint;            // the part of UnsentPoint that the game has already sent to the server
+  ObscuredBigInteger SentFrom;             // the player's points on the server before the game sent SentPoint
+  ObscuredBigInteger AlonePoint;           // the part of RiftPoint that only the local leaderboards have counted
+  std::vector<RiftBattlePoints> GainList;  // the points of each battle, until a server has confirmed all points
   int EndedWeekNo = 0;  // the last week that EndWeek has ended. It stays ended, even if the clock is set back
   std::vector<PendingRiftClaim> ClaimList;
+  // The number of the last battle. If the player loads an older save to use a ticket again, the new battle gets the
+  // same number as the old one. So the server only counts the better result of both.
+  int LastBattleNo = 0;
+  int TicketDay = 0;  // the last day on which RefillRiftTickets has refilled the tickets
   FIELDS(WeekNo, RiftRank, RiftLevel, RiftPoint, TopRiftRank, TopRiftLevel, TopRiftPoint, RiftStoneDataDictionary,
-         NotifyTime, UnsentWeekNo, UnsentPoint, SentPoint, SentFrom, AlonePoint, GainList, EndedWeekNo, ClaimList)
+         NotifyTime, UnsentWeekNo, UnsentPoint, SentPoint, SentFrom, AlonePoint, GainList, EndedWeekNo, ClaimList,
+         LastBattleNo, TicketDay)
   void AfterLoad();
 
   // ---- stones ----
@@ -100,6 +104,8 @@ struct UserRiftData : SaveData {
   void RemoveRiftPoint(const BigInteger& point);
   void SetTopRiftRank(int newRank);  // only changes TopRiftRank if `newRank` is better
   void SetRiftLevel(int level);
+  bool BeginTicketDay(int today);                   // returns false if this day has begun before
+  void BeginBattle();                               // called when the player has paid for a battle
   void AddUnsentPoint(const BigInteger& newPoint);  // called when the player has won points in the present week
   // Must be called when a leaderboard has confirmed that it received points. Subtracts them from UnsentPoint.
   void SubtractConfirmedPoints(const BigInteger& confirmedPoint);
@@ -115,6 +121,5 @@ struct UserRiftData : SaveData {
   void RemovePendingClaim(int weekNo);     // called when the server has responded to the claim
 
  private:
-  void StartCountingSessionPoints();
   void SaveAndNotify();
 };

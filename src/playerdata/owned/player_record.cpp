@@ -7,6 +7,7 @@
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/lists.h"
+#include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/player_data.h"
 #include "playerdata/owned/quest_data.h"
@@ -292,19 +293,28 @@ int PlayerRecord::GetTalentMaxLv() {
 int PlayerRecord::CurrentDay() { return UserTimeData.CurrentDay; }
 int PlayerRecord::GetLatestResetDay() { return UserTimeData.GetLatestResetDay(); }
 
+void PlayerRecord::RefillDailyTickets(StageType dungeon) {
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  UserData.DungeonAdsCountDictionary[dungeon] = config.DungeonAdsRefillMaxCount;
+  UserData.Save(soon);
+  const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
+  const BigInteger missingTickets = config.DungeonTicketRefillMaxCount - UserResourceData.GetCurrency(ticket);
+  if (missingTickets > 0) UserResourceData.AddCurrency(ticket, missingTickets);
+}
+
+void PlayerRecord::RefillRiftTickets() {
+  if (UserRiftData.BeginTicketDay(Today())) RefillDailyTickets(StageType::Dungeon_Rift);
+}
+
 bool PlayerRecord::DailyReset() {
   const int passedDays = UserTimeData.BeginDay(Today());
   if (passedDays == 0) return false;
   UserMailData.RemoveDailyMailsAfter(GetLatestResetDay());
   const GameConfigManager& config = *GameConfigManager::Instance();
   for (const StageType dungeon : enumValues<StageType>) {
-    if (!::UserData::HasDailyTickets(dungeon)) continue;
-    UserData.DungeonAdsCountDictionary[dungeon] = config.DungeonAdsRefillMaxCount;
-    const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
-    const BigInteger missingTickets = config.DungeonTicketRefillMaxCount - UserResourceData.GetCurrency(ticket);
-    if (missingTickets > 0) UserResourceData.AddCurrency(ticket, missingTickets);
+    const bool needsServerTime = dungeon == StageType::Dungeon_Rift && GameCallbacks::Get().HasRiftServer();
+    if (::UserData::HasDailyTickets(dungeon) && !needsServerTime) RefillDailyTickets(dungeon);
   }
-  UserData.Save(soon);
   if (UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01))
     UserResourceData.AddCurrency(CurrencyType::DungeonTicket_InfinityTower,
                                  config.DungeonInfinityTowerPass_DailyTicket);

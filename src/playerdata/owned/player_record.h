@@ -141,6 +141,10 @@ class PlayerRecord {
   // Refills the dungeon tickets, and renews everything else that is limited per day. Returns false if no reset is due
   // (see UserTimeData::BeginDay).
   static bool DailyReset();
+  // Refills the rift's tickets, once a day. Must be called when the rift's server has just told the time. DailyReset
+  // doesn't refill these tickets if there is a server: the player could set his clock ahead again and again, to win
+  // more points than the other players.
+  static void RefillRiftTickets();
 
   // ---- cooldowns and limited offers of the shop ----
 
@@ -169,6 +173,7 @@ class PlayerRecord {
   static int GetTalentMaxLv();  // like GetTalentMaxLv_OnlyTalent, but the player's level also limits the result
 
  protected:
+  static void RefillDailyTickets(StageType dungeon);
   struct Player;  // contains all eighteen parts of the player's data
   static Player player_;
   static ::UserData& UserData;

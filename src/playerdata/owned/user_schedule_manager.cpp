@@ -176,7 +176,10 @@ void UserScheduleManager::TickDailyReset() {
   // A week of the rift can't have more than seven days left. If the remaining time is longer, the clock was wrong, and
   // the game requests the week from the server again.
   const bool isRiftTimeWrong = GameCallbacks::Get().GetRiftRemainTime() > TimeManager::Week;
-  if (isRiftTimeWrong) GameCallbacks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
+  // The server's response also refills the rift's tickets.
+  const bool needsRiftTickets = GameCallbacks::Get().HasRiftServer() && UserDataManager::UserRiftData.WeekNo > 0;
+  if (isRiftTimeWrong || needsRiftTickets)
+    GameCallbacks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
 }
 
 void UserScheduleManager::TickRestaurantSpeedUp() {

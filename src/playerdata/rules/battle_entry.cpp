@@ -68,6 +68,7 @@ bool BattleEntry::PayEntryFee() const {
   }
   if (type == StageType::Dungeon_Rift) {
     Player::UserRiftData.UseRiftStone({setup.stageNo});
+    Player::UserRiftData.BeginBattle();
     UserResourceManager::RefreshResource(RiftStone);
   }
   return true;

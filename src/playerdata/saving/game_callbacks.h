@@ -117,6 +117,7 @@ struct GameCallbacks {
   CALLBACK(RequestUpdateUserInfo, void())  // updates the player's profile on the leaderboards
   CALLBACK(RequestRiftGetWeekState, void(int weekNo))
   CALLBACK(GetRiftRemainTime, int())  // seconds until the rift's week ends
+  CALLBACK(HasRiftServer, bool())     // false if only this computer counts the player's rift points
 
   // ---- the platform ----
   // Uploads the present save to the save server, so that the player can continue on another device. Returns false if

@@ -71,11 +71,11 @@ Routine UIPopup_GameData::Save() {
 }
 
 // There may be a save in a file and another on the server. The player can load the newer one, or keep his current game.
+// Without a response of the server, he can't load the file. Otherwise he could disconnect the network to go back to an
+// older save, for example to repeat recruits until he likes the result.
 Routine UIPopup_GameData::Load() {
   UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
   LoadedSave newestSave = cloud.LoadData();
-  // The loaded save may belong to another account. Removes its userkey, so that ApplySave keeps the current account.
-  if (PlatformLoginManager::GetLinkedSignInService() && newestSave.save) newestSave.save->userkey.clear();
   if (PlatformLoginManager::AreAccountsAvailable()) {
     if (!Network::RequireConnection()) co_return;
     UIPopup_NormalLoading::Open();
@@ -83,7 +83,8 @@ Routine UIPopup_GameData::Load() {
     cloud.LoadDataNorvane(NorvaneService::GetUserIndex(), futureSave);
     LoadedSave serverSave = co_await futureSave;
     UIPopup_NormalLoading::CloseIfOpen();
-    if (!newestSave.save || (serverSave.save && serverSave.save->GetTimestamp() > newestSave.save->GetTimestamp()))
+    const bool hasNoResponse = serverSave.outcome == Outcome::NoResponse;
+    if (hasNoResponse || !newestSave.save || (serverSave.save && serverSave.save->IsNewerThan(*newestSave.save)))
       newestSave = std::move(serverSave);
   }
   if (!newestSave.save) {
@@ -95,6 +96,8 @@ Routine UIPopup_GameData::Load() {
     }
     co_return;
   }
+  // The loaded save may belong to another account. Removes its userkey, so that ApplySave keeps the current account.
+  if (PlatformLoginManager::GetLinkedSignInService()) newestSave.save->userkey.clear();
   const UserDataServer save = *newestSave.save;
   const auto onChosen = [newestSave](int chosenIndex) {
     const bool isLoadChosen = chosenIndex == 1;
