@@ -339,7 +339,8 @@ void RankDataManager::SendRiftPoints(std::function<void(RankScore)> onResponse) 
   if (scoreCallbacks_.size() > 1) return;  // the points are already being sent
   Start(SendUnsentPoints(), [this](const RankScore& score) {
     for (const auto& callback : std::exchange(scoreCallbacks_, {})) callback(score);
-    // The server's save must not be older than the points. Otherwise the player could load it to get his tickets back.
+    // The server must get a save from after the battle. Otherwise, the player could load an older one to get his
+    // tickets back.
     const bool hasServerCountedPoints = score.outcome == Outcome::Done && HasServer(Server::Rift);
     if (hasServerCountedPoints) UploadSaveAtOnce();
   });

@@ -6,6 +6,6 @@
 
 namespace RiftLimits {
 inline constexpr int maxPointsPerSecond = 100'000;
-inline constexpr int maxCountedSeconds = 300;  // a longer time since the last points doesn't allow more points
+inline constexpr int maxCountedSeconds = 300;  // of the time since the player has last sent points
 inline constexpr int maxPointsPerRequest = maxPointsPerSecond * maxCountedSeconds;
 }  // namespace RiftLimits

@@ -493,7 +493,7 @@ TEST(Assets, ToolsWriteAllOrNothing) {
       {"tables/Table_Tips.json", "\"ID\"", "\"ID\"", "pack host 2", "exists already"},
       {"tables/Table_Profile.json", "{\"ProfileID\": \"Frame_19\"", "// {", "pack host 3",
        "would refuse this: Table_Profile Frame lacks ProfileID \"Frame_19\""},
-      // A text that nothing uses, with symbols that people often write. The second pack is compared with the first one.
+      // Unused texts and common symbols don't stop a pack, nor the next pack, which is compared with the first one.
       {"tables/Table_Language.json", "\"UI\": [", rowWithUnusedText, "pack host 3", " tables, ", true},
       {"tables/Table_Language.json", "\"UI\": [", rowWithUnusedText, "pack host 4", " tables, ", true},
       {"../tools/balance/curves.json", "\"stageHealthFactors\": {...}", "\"stageHealthFactors\": {\"2-3\": 0.123}",

@@ -382,7 +382,7 @@ TEST_F(Monsters, StayVisibleDuringManyHits) {
   EXPECT_EQ(visual.flash, 0);
 }
 
-// More flashes on large areas can cause seizures.
+// More than three flashes a second on large areas can cause seizures.
 TEST_F(Monsters, AndTheWallFlashAtMostThreeTimesASecondAtAnySpeed) {
   InGameStage& stage = StartWithoutWaves();
   MonsterController& monster = SpawnTarget(1e6f);

@@ -569,12 +569,17 @@ TEST_F(InputTest, AFingerThatLandsCloseBesideAButtonTapsIt) {
     Send(down, position), Send(up, position);
     return clicked;
   };
-  // The second tap of a slow double tap, whose first tap has closed a popup, was meant for the popup.
+  // If the first tap of a slow double tap closes a popup, the second tap was meant for the popup, too.
   world.PlayFor(1);
   Tap("popup");
   page.Find("popup")->SetActive(false);
   world.PlayFor(0.5);
   EXPECT_EQ(getButtonTappedAt({0, 50}), "");
+
+  // The player misses a button, and corrects his aim at once.
+  world.PlayFor(1);
+  EXPECT_EQ(getButtonTappedAt({0, 70}), "");
+  EXPECT_EQ(getButtonTappedAt({0, 25}), "info");
 
   const struct {
     Vec2 position;
@@ -590,7 +595,7 @@ TEST_F(InputTest, AFingerThatLandsCloseBesideAButtonTapsIt) {
     EXPECT_EQ(getButtonTappedAt(tap.position), tap.button) << tap.position.x << ", " << tap.position.y;
   }
 
-  // A drag that begins in a list close beside a button outside of the list still moves the list.
+  // A button is just outside of a list. A drag that begins in the list, near this button, still moves the list.
   page.Find("info")->Get<Box>()->SetPosition({0, -100});
   world.PlayFor(1);
   Send(down, {0, -155});

@@ -304,9 +304,30 @@ TEST_F(ServerUpdates, RefillTheRiftTicketsOnlyOnTheServersDays) {
     EXPECT_EQ(countAndUseTickets(), 0) << daysAhead;
   }
   realTime += TimeManager::Day;
-  clockOffset += TimeManager::Day;  // while the game runs
+  clockOffset += TimeManager::Day;  // while the computer sleeps
   ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame, 20));
   EXPECT_EQ(countAndUseTickets(), 3);
+
+  // The nights to Sunday, to Monday and to Tuesday. The rift's week ends with Sunday, and the player must be notified
+  // when its last day begins.
+  for (const bool isInBattle : {true, false, false}) {
+    SCOPED_TRACE(isInBattle);
+    realTime = (std::floor(realTime / TimeManager::Day) + 1) * TimeManager::Day - 620;
+    restartAt(realTime, ServersInMemory::None);
+    EXPECT_EQ(countAndUseTickets(), 0);
+    if (isInBattle) {
+      SceneChanger::Get().ChangeToBattle({.stageNo = 1});
+      ASSERT_TRUE(RunUntilLoaded(GameStep::InGame, 20));
+    }
+    for (int i = 0; i < 2; ++i) realTime += 350, clockOffset += 350, RunFor(3);
+    if (isInBattle) {
+      EXPECT_FALSE(UserDataManager::UserRiftData.NotifyTime);  // only the restaurant can notify the player
+      SceneChanger::Get().ChangeToRestaurant();
+      ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame, 20));
+    }
+    EXPECT_EQ(countAndUseTickets(), 3);
+    EXPECT_EQ(UserDataManager::UserRiftData.NotifyTime, isInBattle);
+  }
 }
 
 // The leaderboard may respond after another save was loaded.

@@ -87,7 +87,7 @@ TEST_F(LeaderboardTest, AWeekEndsOnlyOnceEvenIfTheClockIsSetBack) {
   WinPoints(1500), WinPoints(500);
   EXPECT_EQ(Rift().RiftPoint, 2000);
   EXPECT_EQ(Rift().RiftRank, 1001);  // the player is alone, but too few points give a worse rank than 1
-  // Without a server, no save must be uploaded after a battle.
+  // Without a server, the game doesn't try to upload a save after a battle.
   EXPECT_THAT(game.callbackRecorder.calls, testing::Each(testing::Not(testing::StartsWith("CheckSaveInterval"))));
 
   SetWeek(11);
@@ -361,8 +361,8 @@ TEST_F(LeaderboardTest, ANewServerGetsThePointsThatWereWonWithoutIt) {
     game.Kill(), Start(), WaitForServer();
     return servers;
   };
-  // The week continues on the server, but a server accepts only a limited number of points at once. The first case are
-  // three battles of level 50.
+  // The player has won points without a server, and now sends them in the same week. The server accepts only a limited
+  // number of points at once. The first case: three battles of level 50.
   int week = 10;
   for (const auto& [localPoints, acceptedPoints] : {std::pair(2'280'000, 2'280'000), {35'000'000, 30'000'000}})
     for (const char* lostResponse : {"", "riftGetRankState", "riftGetMyRank", "riftUpdateScore"}) {

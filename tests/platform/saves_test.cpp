@@ -706,8 +706,8 @@ TEST_F(TwoDevices, NeverLoseProgressThatThePlayerHasNotRejected) {
 }
 
 // Rift points of one player, received on two devices that load each other's saves. The n-th battle gives 4^n points. So
-// the score shows how often the leaderboard has counted each battle. Each battle has a ticket of its own, although a
-// save may not contain all earlier battles.
+// the score shows how often the leaderboard has counted each battle. Each battle uses a new ticket, even if the loaded
+// save lacks some earlier battles.
 TEST_F(TwoDevices, SendTheRiftPointsOfEachBattleOnce) {
   constexpr int battleCount = 9;
   double now = 0;

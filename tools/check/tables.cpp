@@ -272,7 +272,7 @@ void TableCheck::CheckTexts() {
                [](const TableProfileDecorateData& row) { return Keys{"Desc_" + row.ProfileID}; });
 }
 
-// Checks that the name of a dish is the same in all four texts that contain it, and its description in both.
+// The name of a dish is a part of four texts, and its description of two. Checks that they are the same everywhere.
 void TableCheck::CheckDishTexts() {
   constexpr std::pair<std::string_view, std::string_view> copies[] = {{"CurrencyName_Food_", "Name_Food_"},
                                                                       {"CurrencyName_Recipe_", "Name_Food_"},

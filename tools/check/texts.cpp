@@ -33,8 +33,8 @@ std::u32string GetCodePoints(std::string_view text) {
   return codePoints;
 }
 
-// Returns the width of the longest line in Latin letters. Korean letters, and symbols such as → and ★, are twice as
-// wide.
+// Returns the width of the longest line. The unit is the width of a Latin letter. Korean letters, and symbols such as →
+// and ★, are twice as wide.
 int MeasureWidth(std::string_view text) {
   constexpr char32_t firstWideCodePoint = U'←';
   int width = 0, widest = 0;

@@ -238,7 +238,7 @@ void CheckRemovedTexts(const std::string& releasedTables) {
   if (!newFile || !newFile->Root()) return;
   for (const DataNode& list : *newFile->Root())
     for (const DataNode& row : list) newTexts.insert(GetText(row, "Key"));
-  // Rows of the released tables may also use texts. These texts can be removed together with the rows.
+  // Searches the released tables, too: texts that only their rows use can be removed together with these rows.
   const std::string previousFolder = std::exchange(TableFolder(), releasedTables);
   for (const Asset& asset : UnusedAssets().FindUnused())
     if (asset.kind == "text" && !newTexts.contains(asset.name))

@@ -33,13 +33,14 @@ namespace {
 //             If gift is 1 and there is one item, the player gets it directly, without a mail. If this item is
 //             "4 -1 1", it locks him as a cheater, and "4 -1 0" lifts the lock. For these two, fill in the column
 //             player. until: when the mail ends, such as unixepoch('2027-01-31'). 0 withdraws the mail.
-//             A player's latest lock or pardon only ends if until is 0. The server sends it at each start of the game,
-//             because the player could load a save from before it. So don't delete its row. To free a locked player,
-//             always send "4 -1 0": if you only withdraw the lock, it stays in his save.
+//             The server sends a player's latest lock or pardon at each start of his game, even after the time in the
+//             column until, because he could load a save from before the lock. So don't delete the row of this mail. To
+//             free a locked player, send "4 -1 0". If you only withdraw the lock, it stays in his save.
 //   orders    commands to remove an item from a player
 //   switches  the feature flags. BigQLog: the percentage of analytics events that are sent. SaveData and SaveDataAuto:
 //             whether saves are uploaded (1 or 0). Without uploads, mails and orders are never confirmed, because the
-//             player could load an older save.
+//             player could load an older save. UseFacebookLogin and UseGoogleLogin2: whether players can sign in with
+//             these accounts (1 or 0), if their device supports them.
 //   versions  needUpdate: 1 if players must update this version of the game, 2 if they may. It only works in
 //             games that an app store has installed.
 //   players   switchTo: the key of another player, whose save is offered to this player

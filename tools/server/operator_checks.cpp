@@ -44,7 +44,8 @@ void AddPlayerChecks(Database& database) {
                "shows.");
 }
 
-// Returns null if the table is missing. Reads each table only once, because a statement can write thousands of mails.
+// Returns null if the table is missing. Reads each file only once, because one SQL statement can write thousands of
+// mails, and each of them is checked.
 const DataFile* GetTable(const std::string& name) {
   static std::map<std::string, std::unique_ptr<DataFile>> tables;
   const auto [table, isNew] = tables.try_emplace(name);
@@ -53,8 +54,8 @@ const DataFile* GetTable(const std::string& name) {
   return table->second.get();
 }
 
-// Whether a list of a table has a row with this value. If the table is missing, returns true: backups and mails must
-// also work without assets/.
+// Whether this list in the table's file has a row with this value. If the table is missing, returns true: backups and
+// mails must also work without assets/.
 bool HasRow(const std::string& table, const char* list, const char* column, const std::string& value) {
   const DataFile* file = GetTable(table);
   const DataNode* rows = file && file->Root() ? file->Root()->Find(list) : nullptr;

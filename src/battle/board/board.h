@@ -95,7 +95,7 @@ class InGameCharacterController : public InGameStageObject {
   float GetCharacterDamage(CharacterType characterType) const;
   float GetCharacterDPS(CharacterType characterType, int step) const;
 
-  float touchRadius = 0.2f;   // how far from a slot a touch still counts for this slot, in units
+  float touchRadius = 0.2f;    // how far from a slot a touch still counts for this slot, in units
   float moveDistance = 0.45f;  // how far a finger must move to start a drag, in units
   FIELDS(touchRadius, moveDistance)
 

@@ -46,7 +46,7 @@ class ScreenPainter final : public Painter {
   struct Image {
     float scale = 0;                    // pixels per unit of art; 0: there is no picture
     PaintTarget::TextureRegion region;  // region.textureIndex is -1 until the pixels are ready
-    float pixelsPerUnit = 0;            // like scale, but exact: the width in pixels is a whole number
+    float pixelsPerUnit = 0;            // `scale`, adjusted to the whole number of pixels in the width
     Vec2 size;
     bool isOpaque = false, isLarge = false;
     int64_t lastUsedFrame = 0;  // the last frame in which the picture was drawn

@@ -249,7 +249,8 @@ void UserRiftData::AddUnsentPoint(const BigInteger& newPoint) {
   if (isNewWeek) UnsentPoint = SentPoint = BigInteger();
   UnsentWeekNo = WeekNo;
   const bool areAllPointsConfirmed = UnsentPoint == 0 && AlonePoint == 0;
-  // The running battle keeps its confirmed points, because the server expects the total of each battle.
+  // Deletes confirmed points, but not those of the running battle: the server expects the total of each battle, not
+  // only its new points.
   if (areAllPointsConfirmed)
     std::erase_if(GainList, [&](const RiftBattlePoints& battle) { return isNewWeek || battle.No != LastBattleNo; });
   UnsentPoint = UnsentPoint + newPoint;

@@ -104,7 +104,7 @@ struct UserRiftData : SaveData {
   void RemoveRiftPoint(const BigInteger& point);
   void SetTopRiftRank(int newRank);  // only changes TopRiftRank if `newRank` is better
   void SetRiftLevel(int level);
-  bool BeginTicketDay(int today);                   // returns false if this day has begun before
+  bool BeginTicketDay(int today);                   // returns false if it was already called for this day
   void BeginBattle();                               // called when the player has paid for a battle
   void AddUnsentPoint(const BigInteger& newPoint);  // called when the player has won points in the present week
   // Must be called when a leaderboard has confirmed that it received points. Subtracts them from UnsentPoint.

@@ -34,8 +34,8 @@
 // the back key first skips these animations (TrySkipAnimations), and can close the popup after another 0.45 seconds.
 //
 // If a popup opens by itself, for example during a battle, the player may still be tapping something else. Then the
-// buttons of the popup need `ignoresEarlyTaps` (engine/view/widgets/widget.h). During a level-up or a box, the battle is
-// already paused (InGameStage::PauseUntilPlayerReacts). Other popups pause it with the base class UIPausingPopup
+// buttons of the popup need `ignoresEarlyTaps` (engine/view/widgets/widget.h). During a level-up or a box, the battle
+// is already paused (InGameStage::PauseUntilPlayerReacts). Other popups pause it with the base class UIPausingPopup
 // (ui/screens/battle/pausing_popup.h).
 //
 // When a popup closes, it is removed from the list of open popups. Then OnExit is called, the object is hidden and

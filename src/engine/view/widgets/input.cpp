@@ -139,7 +139,14 @@ void Input::CancelInvalidTouches() {
   }
 }
 
-// Whether this tap follows a tap on another target within `maxSeconds`. `target` is null if the world gets this tap.
+namespace {
+// Whether this target only protects or moves what is behind or in it, so that a tap on it does nothing.
+bool IsBackground(const TouchTarget& target) {
+  return typeid(target) == typeid(TouchTarget) || dynamic_cast<const Scroll*>(&target);
+}
+}  // namespace
+
+// Whether this tap follows a tap on another target within `maxSeconds`. `target` is null if the tap hits the world.
 bool Input::IsTooSoonAfterTapOnOtherTarget(const PointerEvent& downEvent, const TouchTarget* target,
                                            double maxSeconds) const {
   const auto fingerAndTap = lastTaps_.find(downEvent.finger);
@@ -147,9 +154,13 @@ bool Input::IsTooSoonAfterTapOnOtherTarget(const PointerEvent& downEvent, const 
   const LastTap& lastTap = fingerAndTap->second;
   const bool hasSameTarget = target ? lastTap.capturedBy == target : lastTap.isCapturedByWorld;
   if (hasSameTarget) return false;
+  const TouchTarget* lastTarget = lastTap.capturedBy.Get();
+  const bool hasMissedTarget =
+      target && lastTarget && IsBackground(*lastTarget) && target->Owner().IsSameOrDescendantOf(lastTarget->Owner());
+  if (hasMissedTarget) return false;  // the player has hit the background of the target, and corrects his aim
   const Button* button = dynamic_cast<const Button*>(target);
-  // Buttons that ignore early taps also ignore a slow double tap. For the others, the limit is shorter, because a
-  // player may quickly tap the next button that appears at the same place.
+  // Buttons that ignore early taps also ignore the second tap of a slow double tap. Other buttons accept it sooner,
+  // because a player may quickly tap the next button that appears at the same place.
   if (button && button->ignoresEarlyTaps) maxSeconds = std::max(maxSeconds, double(button->delay) + 0.3);
   constexpr float maxDistance = 60;
   const double secondsSinceLastTap = World::Current().time.real - lastTap.time;
@@ -159,12 +170,11 @@ bool Input::IsTooSoonAfterTapOnOtherTarget(const PointerEvent& downEvent, const 
 }
 
 namespace {
-// Fingers often land a little beside a small button. If `background` does nothing with a tap, returns the button that is
-// nearest to the pixel. Returns null if no button is near. Leaves out buttons that ignore early taps, because a player
-// must not buy something that he hasn't touched.
+// Fingers often land a little beside a small button. If `background` does nothing with a tap, returns the button that
+// is nearest to the pixel. Returns null if no button is near. Leaves out buttons that ignore early taps, because a
+// player must not buy something that he hasn't touched.
 Button* FindButtonBeside(const TouchTarget& background, Vec2 pixel) {
-  const bool ignoresTaps = typeid(background) == typeid(TouchTarget) || dynamic_cast<const Scroll*>(&background);
-  if (!ignoresTaps) return nullptr;
+  if (!IsBackground(background)) return nullptr;
   const auto getScroll = [](const TouchTarget& target) { return target.Owner().GetInSelfOrParents<Scroll>(); };
   const Vec2 point = Canvas::FromScreen(pixel);
   for (const float distance : {15.f, 30.f})  // canvas units

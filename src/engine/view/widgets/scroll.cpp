@@ -232,8 +232,8 @@ void Scroll::OnUpdate(float) {
     next = inside + beyond * std::exp(-12 * seconds);
     if (speed_.Length() < 15 && beyond.Length() < 0.5f) next = inside, motion_ = Motion::None;
   }
-  // The wheel moves the content to a place that the player expects. So he notices the new position sooner, and already
-  // aims during the slow last part of the movement.
+  // A glide, for example after a turn of the wheel, gets slow long before its end. The player already aims during this
+  // last part. So he also needs less time to notice the new position.
   const float minFastSpeed = isGliding ? 400 : 100;  // units per second
   const double secondsToNoticePosition = isGliding ? 0.2 : 0.4;
   if ((next - offset_).Length() > minFastSpeed * seconds)

@@ -72,6 +72,7 @@ class Scroll : public TouchTarget {
   Motion motion_ = Motion::None;
   bool isDragging_ = false, hasArrived_ = true;
   double dragStartTime_ = 0;
-  // When the player knows where the content is after its last fast movement by itself, in real seconds.
+  // The time from which taps on buttons count again, in real seconds. The content has moved fast without a finger, and
+  // the player has seen its new position.
   double positionNoticedAt_ = 0;
 };
