@@ -8,6 +8,7 @@
 #include "net/server_response.h"
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/owned/user_schedule_manager.h"
 #include "playerdata/rules/claims.h"
 #include "playerdata/rules/removal.h"
 #include "playerdata/saving/game_callbacks.h"
@@ -36,6 +37,8 @@ void NorvaneServiceInfo::ClearReceivedServerData() {
 }
 
 void NorvaneServiceInfo::ApplyReceivedServerData() {
+  // Tickets of a new day must arrive before tickets from rewards, because they only fill up what is missing.
+  UserScheduleManager::ActiveDailyReset();
   if (receivedMailbox) MailDictionary = *std::exchange(receivedMailbox, std::nullopt);
   CheckReceivedMail();
   CheckRemoveData();

@@ -63,7 +63,10 @@ std::optional<RiftRankState> ReadWeekAndSyncServerTime(ServerResponse& response)
     LogError("RequestRiftGetWeekState: The response contains no week");
     return {};
   }
-  if (serverTime != DateTime()) TimeManager::Instance()->SetServerTime(double(serverTime.milliseconds));
+  if (serverTime != DateTime()) {
+    TimeManager::Instance()->SetServerTime(double(serverTime.milliseconds));
+    UserScheduleManager::ActiveDailyReset();  // the rift's tickets may have waited for the server's time
+  }
   constexpr double maxEndTime = 8e9;
   const bool isPossibleTime = record->endTime >= 0 && record->endTime <= maxEndTime;
   const DateTime endTime{isPossibleTime ? int64_t(record->endTime * 1000) : 0, true};
@@ -269,10 +272,7 @@ void RankDataManager::ApplyRiftWeek(const RiftRankState& week) {
   // week.
   if (week.GetRemainTime() < 0) currentState.endTime = TimeManager::GetCurrentTime(inUtc) + TimeManager::Minute;
   GrantClaimedRiftRewards(week);
-  if (HasServer(Server::Rift)) {
-    UserDataManager::RefillRiftTickets();
-    MailRewardsOrQueueLocalPoints(week);
-  }
+  if (HasServer(Server::Rift)) MailRewardsOrQueueLocalPoints(week);
   UserRiftData& rift = Rift();
   if (rift.WeekNo != week.weekNo && week.prevWeekNo < 1) rift.ResetWeekInfo(week.weekNo);
   riftStateUpdateNotification.Emit();

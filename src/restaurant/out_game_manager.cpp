@@ -49,9 +49,7 @@ void OutGameManager::RequestRiftWeek() const {
   if (!isGameStart) rankManager.SendTowerFloorsIfNeeded();
   const bool hasUnsentPoints = UserDataManager::UserRiftData.UnsentPoint > 0;
   const int lastPlayedWeek = UserDataManager::UserRiftData.WeekNo;
-  const bool needsTickets =
-      GameCallbacks::Get().HasRiftServer() && UserDataManager::UserRiftData.TicketDay < UserDataManager::CurrentDay();
-  const bool mustRequestWeek = isRiftUnlocked && (!isWeekKnown || isGameStart || hasUnsentPoints || needsTickets);
+  const bool mustRequestWeek = isRiftUnlocked && (!isWeekKnown || isGameStart || hasUnsentPoints);
   if (mustRequestWeek)
     rankManager.RequestRiftGetWeekState(lastPlayedWeek, [lastPlayedWeek](Outcome outcome) {
       // Before the player's first battle in the rift, the server needs his name.

@@ -240,8 +240,9 @@ TEST_F(Accounts, TheNewerOfTwoSavesIsOffered) {
   world = nullptr;  // before `servers`, because the world still uses them
 }
 
-// Otherwise, the player could repeat recruits and battles until he likes the result.
-TEST_F(Accounts, TheFileNeverReplacesANewerSaveOfTheServer) {
+// The file is only offered if the server has no newer save, or if it doesn't respond: it may have been switched off for
+// good.
+TEST_F(Accounts, TheFileIsOfferedIfTheServerHasNoNewerSave) {
   ServersInMemory servers;
   StartAndLogIn();
   const auto play = [this](int gems) {
@@ -265,7 +266,8 @@ TEST_F(Accounts, TheFileNeverReplacesANewerSaveOfTheServer) {
   servers.getFault = [](const std::string&) { return ServersInMemory::RequestLost; };
   WaitAndTap("Load");
   world->PlayFor(20);
-  EXPECT_FALSE(IsPopupOpen("UIPopup_GameDataLoad"));
+  ASSERT_TRUE(WaitForWidget("Take"));
+  EXPECT_EQ(world->Root().Find<Label>("serverDataInfo/text_Jewel")->text, "50");
   world = nullptr;  // before `servers`, because the world still uses them
 }
 

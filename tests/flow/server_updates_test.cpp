@@ -307,27 +307,25 @@ TEST_F(ServerUpdates, RefillTheRiftTicketsOnlyOnTheServersDays) {
   clockOffset += TimeManager::Day;  // while the computer sleeps
   ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame, 20));
   EXPECT_EQ(countAndUseTickets(), 3);
+}
 
-  // The nights to Sunday, to Monday and to Tuesday. The rift's week ends with Sunday, and the player must be notified
-  // when its last day begins.
-  for (const bool isInBattle : {true, false, false}) {
-    SCOPED_TRACE(isInBattle);
-    realTime = (std::floor(realTime / TimeManager::Day) + 1) * TimeManager::Day - 620;
-    restartAt(realTime, ServersInMemory::None);
-    EXPECT_EQ(countAndUseTickets(), 0);
-    if (isInBattle) {
-      SceneChanger::Get().ChangeToBattle({.stageNo = 1});
-      ASSERT_TRUE(RunUntilLoaded(GameStep::InGame, 20));
-    }
-    for (int i = 0; i < 2; ++i) realTime += 350, clockOffset += 350, RunFor(3);
-    if (isInBattle) {
-      EXPECT_FALSE(UserDataManager::UserRiftData.NotifyTime);  // only the restaurant can notify the player
-      SceneChanger::Get().ChangeToRestaurant();
-      ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame, 20));
-    }
-    EXPECT_EQ(countAndUseTickets(), 3);
-    EXPECT_EQ(UserDataManager::UserRiftData.NotifyTime, isInBattle);
-  }
+// The network fails around midnight. On the next day, the server has a reward of more tickets.
+TEST_F(ServerUpdates, RefillTheRiftTicketsWithoutANewResponseAndBeforeRewards) {
+  constexpr CurrencyType ticket = CurrencyType::DungeonTicket_Rift;
+  const auto useTickets = [] { ResourceData().UseCurrency(ticket, ResourceData().GetCurrency(ticket), ""); };
+  RunFor(1);
+  useTickets();
+  servers.getFault = [](const std::string&) { return ServersInMemory::RequestLost; };
+  while (TimeManager::GetTimeUntilNextDay(inLocalTime) < TimeManager::Day - 60) world->PlayFrame(10);
+  EXPECT_EQ(ResourceData().GetCurrency(ticket), 3);
+  useTickets();
+  CloseProgram();
+  clockOffset += TimeManager::Day;
+  servers.getFault = {};
+  SendMail("1 65 5", true);
+  StartGame();
+  RunFor(3);
+  EXPECT_EQ(ResourceData().GetCurrency(ticket), 3 + 5);
 }
 
 // The leaderboard may respond after another save was loaded.

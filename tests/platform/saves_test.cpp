@@ -543,13 +543,15 @@ TEST_F(TwoDevices, ContinueAfterTheLastRiftBattleOrReward) {
   EXPECT_EQ(GetCrystals() - crystalsBefore, 100);
 }
 
-// The player restores an old folder to get his ticket for the rift back.
+// The player restores an old folder to get his ticket for the rift back. But the tickets of another day are new ones.
 TEST_F(TwoDevices, CountTheRiftPointsOfAReusedTicketOnce) {
   game.now = 221270400 + TimeManager::Hour;  // Monday, 5 January 2026, when the first week of the rift begins
-  const auto winPoints = [this](int points) {
+  const auto winPoints = [this](int day, int battlesBefore, int points) {
     RankDataManager& ranks = game.world->Root().Add<RankDataManager>();
     ranks.RequestRiftGetWeekState(0), RunFrames(5);
-    Player::UserRiftData.BeginBattle(), Player::UserRiftData.AddUnsentPoint(points);
+    Player::UserRiftData.BeginTicketDay(day);
+    for (int battle = 0; battle <= battlesBefore; ++battle) Player::UserRiftData.BeginBattle();
+    Player::UserRiftData.AddUnsentPoint(points);
     ranks.SendRiftPoints([](const RankScore&) {}), RunFrames(10);
     return servers.server.database.Run("SELECT score FROM scores")[0][0];
   };
@@ -559,11 +561,21 @@ TEST_F(TwoDevices, CountTheRiftPointsOfAReusedTicketOnce) {
   QuitGame();
   const auto copyOptions = std::filesystem::copy_options::recursive;
   std::filesystem::copy(GetDataPath(), GetCachePath("old"), copyOptions);
-  for (const auto& [points, total] : {std::pair(500, "500"), {400, "500"}, {600, "600"}}) {
+  struct Case {
+    int day, battlesBefore, points;
+    const char* total;
+  };
+  constexpr int dailyBattles = 5;  // further battles need tickets that the player gets only once
+  for (const auto& [day, battlesBefore, points, total] : std::initializer_list<Case>{{1, 0, 500, "500"},
+                                                                                     {1, 0, 400, "500"},
+                                                                                     {1, 0, 600, "600"},
+                                                                                     {2, 0, 500, "1100"},
+                                                                                     {2, dailyBattles, 500, "1600"},
+                                                                                     {3, dailyBattles, 500, "1600"}}) {
     std::filesystem::remove_all(GetDataPath());
     std::filesystem::copy(GetCachePath("old"), GetDataPath(), copyOptions);
     Start();
-    EXPECT_EQ(winPoints(points), total);
+    EXPECT_EQ(winPoints(day, battlesBefore, points), total) << day;
     game.now += TimeManager::Hour;
     QuitGame();
   }

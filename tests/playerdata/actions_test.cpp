@@ -284,8 +284,7 @@ TEST_F(ActionsTest, EveryChangeIsSaved) {
       PLAYER_ACTION(shop.ResetDailyShopCount()),
       DIRECT_ACTION(shop.DailyShopInfoDIctionary.clear(), shop.GetDailyShopInfo(1)),
       PLAYER_ACTION(shop.AddLevelPassReceivedReward(1, 1)), PLAYER_ACTION(shop.ResetLevelPassReceivedReward()));
-  CheckActions(DIRECT_ACTION(game.now += 9 * TimeManager::Day, Manager::DailyReset()),
-               PLAYER_ACTION(Manager::RefillRiftTickets()));
+  CheckActions(DIRECT_ACTION(game.now += 9 * TimeManager::Day, Manager::DailyReset()));
   const std::vector<std::string> changingFunctions = GetChangingFunctions();
   EXPECT_GT(changingFunctions.size(), 100u);
   for (const std::string& function : changingFunctions)

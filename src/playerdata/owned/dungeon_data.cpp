@@ -11,6 +11,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/player_signals.h"
 #include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
 
 namespace {
 // Returns how many floors of the tower the player has cleared.
@@ -234,13 +235,24 @@ bool UserRiftData::BeginTicketDay(int today) {
   constexpr int maxDaysAhead = 7;  // if TicketDay is later, the server's clock was wrong
   if (TicketDay >= today && TicketDay <= today + maxDaysAhead) return false;
   TicketDay = today;
+  TicketDayBattles = 0;
   Save(soon);
   return true;
 }
 
+// The battles that the player can fight each day have numbers of this day. So they count even if his save lacks battles
+// of earlier days, for example because another computer couldn't upload them. Further battles need extra tickets, and
+// have numbers of the week. Otherwise the player could use these tickets again on each day.
 void UserRiftData::BeginBattle() {
-  constexpr int maxBattlesPerWeek = 10'000;
-  LastBattleNo = std::max(LastBattleNo, WeekNo * maxBattlesPerWeek) + 1;
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  const int dailyBattles = config.DungeonTicketRefillMaxCount + config.DungeonAdsRefillMaxCount;
+  constexpr int maxBattlesPerDay = 1'000, maxBattlesPerWeek = 10'000;
+  if (++TicketDayBattles <= dailyBattles) {
+    LastBattleNo = TicketDay * maxBattlesPerDay + TicketDayBattles;
+  } else {
+    LastExtraBattleNo = std::max(LastExtraBattleNo, WeekNo * maxBattlesPerWeek) + 1;
+    LastBattleNo = -LastExtraBattleNo;  // negative, because no day has negative numbers
+  }
   Save(soon);
 }
 

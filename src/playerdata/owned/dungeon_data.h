@@ -74,13 +74,13 @@ struct UserRiftData : SaveData {
   std::vector<RiftBattlePoints> GainList;  // the points of each battle, until a server has confirmed all points
   int EndedWeekNo = 0;  // the last week that EndWeek has ended. It stays ended, even if the clock is set back
   std::vector<PendingRiftClaim> ClaimList;
-  // The number of the last battle. If the player loads an older save to use a ticket again, the new battle gets the
-  // same number as the old one. So the server only counts the better result of both.
-  int LastBattleNo = 0;
-  int TicketDay = 0;  // the last day on which RefillRiftTickets has refilled the tickets
+  int LastBattleNo = 0;       // see BeginBattle
+  int LastExtraBattleNo = 0;  // the number of the last battle that needed an extra ticket
+  int TicketDay = 0;          // the last day on which the tickets were refilled, if there is a server
+  int TicketDayBattles = 0;   // the battles since then
   FIELDS(WeekNo, RiftRank, RiftLevel, RiftPoint, TopRiftRank, TopRiftLevel, TopRiftPoint, RiftStoneDataDictionary,
          NotifyTime, UnsentWeekNo, UnsentPoint, SentPoint, SentFrom, AlonePoint, GainList, EndedWeekNo, ClaimList,
-         LastBattleNo, TicketDay)
+         LastBattleNo, LastExtraBattleNo, TicketDay, TicketDayBattles)
   void AfterLoad();
 
   // ---- stones ----
@@ -104,8 +104,11 @@ struct UserRiftData : SaveData {
   void RemoveRiftPoint(const BigInteger& point);
   void SetTopRiftRank(int newRank);  // only changes TopRiftRank if `newRank` is better
   void SetRiftLevel(int level);
-  bool BeginTicketDay(int today);                   // returns false if it was already called for this day
-  void BeginBattle();                               // called when the player has paid for a battle
+  bool BeginTicketDay(int today);  // returns false if it was already called for this day
+  // Must be called when the player has paid for a battle. Gives it a number. If the player loads an older save to use a
+  // ticket again, the new battle gets the same number as the old one. So the server only counts the better result of
+  // both.
+  void BeginBattle();
   void AddUnsentPoint(const BigInteger& newPoint);  // called when the player has won points in the present week
   // Must be called when a leaderboard has confirmed that it received points. Subtracts them from UnsentPoint.
   void SubtractConfirmedPoints(const BigInteger& confirmedPoint);

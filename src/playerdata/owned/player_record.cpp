@@ -302,17 +302,16 @@ void PlayerRecord::RefillDailyTickets(StageType dungeon) {
   if (missingTickets > 0) UserResourceData.AddCurrency(ticket, missingTickets);
 }
 
-void PlayerRecord::RefillRiftTickets() {
-  if (UserRiftData.BeginTicketDay(Today())) RefillDailyTickets(StageType::Dungeon_Rift);
-}
-
 bool PlayerRecord::DailyReset() {
+  const bool hasRiftServer = GameCallbacks::Get().HasRiftServer();
+  if (hasRiftServer && TimeManager::Instance()->EnableServerTime() && UserRiftData.BeginTicketDay(Today()))
+    RefillDailyTickets(StageType::Dungeon_Rift);
   const int passedDays = UserTimeData.BeginDay(Today());
   if (passedDays == 0) return false;
   UserMailData.RemoveDailyMailsAfter(GetLatestResetDay());
   const GameConfigManager& config = *GameConfigManager::Instance();
   for (const StageType dungeon : enumValues<StageType>) {
-    const bool needsServerTime = dungeon == StageType::Dungeon_Rift && GameCallbacks::Get().HasRiftServer();
+    const bool needsServerTime = dungeon == StageType::Dungeon_Rift && hasRiftServer;
     if (::UserData::HasDailyTickets(dungeon) && !needsServerTime) RefillDailyTickets(dungeon);
   }
   if (UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01))

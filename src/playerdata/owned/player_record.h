@@ -140,11 +140,11 @@ class PlayerRecord {
   static int GetLatestResetDay();                    // the latest day with a daily reset
   // Refills the dungeon tickets, and renews everything else that is limited per day. Returns false if no reset is due
   // (see UserTimeData::BeginDay).
+  //
+  // If there is a server for the rift, the rift's tickets are refilled only after a server has told the time since the
+  // start of the game. Otherwise the player could set his clock ahead again and again, to win more points than the
+  // other players.
   static bool DailyReset();
-  // Refills the rift's tickets, once a day. Must be called when the rift's server has just told the time. DailyReset
-  // doesn't refill these tickets if there is a server: the player could set his clock ahead again and again, to win
-  // more points than the other players.
-  static void RefillRiftTickets();
 
   // ---- cooldowns and limited offers of the shop ----
 

@@ -176,13 +176,7 @@ void UserScheduleManager::TickDailyReset() {
   // A week of the rift can't have more than seven days left. If the remaining time is longer, the clock was wrong, and
   // the game requests the week from the server again.
   const bool isRiftTimeWrong = GameCallbacks::Get().GetRiftRemainTime() > TimeManager::Week;
-  // The server's response also refills the rift's tickets. During a battle, the game doesn't request it, because only
-  // the restaurant shows the notifications that it can cause. OutGameManager requests it after the battle.
-  const bool isInBattle = Session::Current().GameStep == GameStep::InGame;
-  const bool needsRiftTickets =
-      GameCallbacks::Get().HasRiftServer() && UserDataManager::UserRiftData.WeekNo > 0 && !isInBattle;
-  if (isRiftTimeWrong || needsRiftTickets)
-    GameCallbacks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
+  if (isRiftTimeWrong) GameCallbacks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
 }
 
 void UserScheduleManager::TickRestaurantSpeedUp() {

@@ -71,8 +71,7 @@ Routine UIPopup_GameData::Save() {
 }
 
 // There may be a save in a file and another on the server. The player can load the newer one, or keep his current game.
-// Without a response of the server, he can't load the file. Otherwise he could disconnect the network to go back to an
-// older save, for example to repeat recruits until he likes the result.
+// Without a response of the server, he can load the file, because the server may have been switched off for good.
 Routine UIPopup_GameData::Load() {
   UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
   LoadedSave newestSave = cloud.LoadData();
@@ -83,8 +82,7 @@ Routine UIPopup_GameData::Load() {
     cloud.LoadDataNorvane(NorvaneService::GetUserIndex(), futureSave);
     LoadedSave serverSave = co_await futureSave;
     UIPopup_NormalLoading::CloseIfOpen();
-    const bool hasNoResponse = serverSave.outcome == Outcome::NoResponse;
-    if (hasNoResponse || !newestSave.save || (serverSave.save && serverSave.save->IsNewerThan(*newestSave.save)))
+    if (!newestSave.save || (serverSave.save && serverSave.save->IsNewerThan(*newestSave.save)))
       newestSave = std::move(serverSave);
   }
   if (!newestSave.save) {
