@@ -603,6 +603,18 @@ TEST_F(InputTest, AFingerThatLandsCloseBesideAButtonTapsIt) {
   EXPECT_LT(page.Find<Scroll>("list")->Position().y, 1);
   Send(up, {0, -60});
   EXPECT_EQ(clicked, "");
+
+  // A tap between the buttons of a moving list only stops the list.
+  Object& menu = Make(R"({"name": "menu", "Box": {"size": [400, 400]}, "Scroll": {}, "children": [
+    {"name": "rows", "Box": {"anchor": [0, 1, 1, 1], "size": [0, 9000], "pivot": [0.5, 1]}, "children": [
+      {"name": "row", "Box": {"size": [300, 8000]}, "Button": {}}]}]})");
+  Button& row = *menu.Find<Button>("row");
+  row.Listen(row.clicked, [&clicked] { clicked = "row"; });
+  for (const bool isMoving : {true, false}) {
+    world.PlayFor(1);
+    if (isMoving) menu.Find<Scroll>("menu")->ScrollSmoothlyTo({0, 0.5f}), world.PlayFor(0.1);
+    EXPECT_EQ(getButtonTappedAt({170, 0}), isMoving ? "" : "row");
+  }
 }
 
 TEST_F(InputTest, AButtonCanIgnoreEarlyTaps) {

@@ -247,10 +247,11 @@ void UserRiftData::BeginBattle() {
   const GameConfigManager& config = *GameConfigManager::Instance();
   const int dailyBattles = config.DungeonTicketRefillMaxCount + config.DungeonAdsRefillMaxCount;
   constexpr int maxBattlesPerDay = 1'000, maxBattlesPerWeek = 10'000;
+  const int shortWeekNo = WeekNo % 100'000;  // the number comes from a server, and could be too large
   if (++TicketDayBattles <= dailyBattles) {
     LastBattleNo = TicketDay * maxBattlesPerDay + TicketDayBattles;
   } else {
-    LastExtraBattleNo = std::max(LastExtraBattleNo, WeekNo * maxBattlesPerWeek) + 1;
+    LastExtraBattleNo = std::max(LastExtraBattleNo, shortWeekNo * maxBattlesPerWeek) + 1;
     LastBattleNo = -LastExtraBattleNo;  // negative, because no day has negative numbers
   }
   Save(soon);

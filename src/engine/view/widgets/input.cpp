@@ -176,6 +176,8 @@ namespace {
 Button* FindButtonBeside(const TouchTarget& background, Vec2 pixel) {
   if (!IsBackground(background)) return nullptr;
   const auto getScroll = [](const TouchTarget& target) { return target.Owner().GetInSelfOrParents<Scroll>(); };
+  const Scroll* scroll = getScroll(background);
+  if (scroll && scroll->HasJustMovedByItself()) return nullptr;  // the player only wants to stop the list
   const Vec2 point = Canvas::FromScreen(pixel);
   for (const float distance : {15.f, 30.f})  // canvas units
     for (const Vec2 direction : {Vec2{0, 1}, {0, -1}, {1, 0}, {-1, 0}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}}) {
@@ -186,7 +188,7 @@ Button* FindButtonBeside(const TouchTarget& background, Vec2 pixel) {
       const bool isInFront = button->Owner().IsSameOrDescendantOf(background.Owner()) ||
                              button->GetBox().IsDrawnInFrontOf(background.GetBox());
       // If the finger drags, the list under it must still follow.
-      if (isInFront && getScroll(*button) == getScroll(background)) return button;
+      if (isInFront && getScroll(*button) == scroll) return button;
     }
   return nullptr;
 }
