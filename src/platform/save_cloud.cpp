@@ -125,8 +125,8 @@ int UserDataServer::GetTimestamp() const {
   return time ? TimeManager::GetTimeFromDateTime(*time) - UserDataManager::GetSavedTimeZoneOffset(dataList) : 0;
 }
 
-bool UserDataServer::IsNewerThan(const UserDataServer& other) const {
-  return userkey == other.userkey ? saveCount > other.saveCount : GetTimestamp() > other.GetTimestamp();
+bool UserDataServer::IsNewerSaveOfSamePlayer(const UserDataServer& other) const {
+  return userkey == other.userkey && saveCount > other.saveCount;
 }
 
 struct UserDataSaveCloud::SaveSnapshot {

@@ -32,8 +32,8 @@ struct UserDataServer {
   static UserDataServer DescribeLocalSave();  // without `dataList`
   // Returns `saveTime` in seconds, in UTC.
   int GetTimestamp() const;
-  // Compares saves of the same player by their `saveCount`, because his clock may have been wrong.
-  bool IsNewerThan(const UserDataServer& other) const;
+  // Compares the saves by their `saveCount`, because the player's clock may have been wrong.
+  bool IsNewerSaveOfSamePlayer(const UserDataServer& other) const;
 };
 
 // The result of loading a snapshot.

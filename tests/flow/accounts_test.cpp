@@ -215,6 +215,29 @@ TEST_F(Accounts, ASaveFromTheSupportIsntLostWithARequest) {
   CloseProgram();
 }
 
+// The server has a newer save, but it belongs to the diner that the new computer has just begun.
+TEST_F(Accounts, AGuestLoadsHisBackupOnANewComputer) {
+  ServersInMemory servers;
+  StartAsGuest();
+  SetGold(50);
+  UserDataSaveCloud::Instance()->SaveData([](Outcome) {});
+  world->PlayFor(1);
+  CloseProgram();
+  DeleteLocalSave();
+  clockOffset += TimeManager::Day;
+  StartAsGuest();
+  OpenPopup("UIPopup_GameData");
+  WaitAndTap("Load");
+  WaitAndTap("Take");
+  WaitAndTap("UIPopup_GeneralConfirm/Yes");
+  world->PlayFor(0.5);
+  WaitAndTap("UIPopup_DeviceChange/Take");  // the server still knows the old computer
+  WaitAndTap("UIPopup_GeneralConfirm/Yes");
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  EXPECT_EQ(GetGold(), 50);
+  world = nullptr;  // before `servers`, because the world still uses them
+}
+
 TEST_F(Accounts, TheNewerOfTwoSavesIsOffered) {
   ServersInMemory servers;
   StartAndLogIn();

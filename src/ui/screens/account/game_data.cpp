@@ -70,11 +70,12 @@ Routine UIPopup_GameData::Save() {
   UpdateUI();
 }
 
-// There may be a save in a file and another on the server. The player can load the newer one, or keep his current game.
-// Without a response of the server, he can load the file, because the server may have been switched off for good.
+// Offers the save from the file. If the server has a newer save of the same player, offers this one instead. The file
+// may contain another player: a guest copies it to a new computer, where the game has already begun a new diner. The
+// file is also offered if the server doesn't respond, because the server may have been switched off for good.
 Routine UIPopup_GameData::Load() {
   UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
-  LoadedSave newestSave = cloud.LoadData();
+  LoadedSave offeredSave = cloud.LoadData();
   if (PlatformLoginManager::AreAccountsAvailable()) {
     if (!Network::RequireConnection()) co_return;
     UIPopup_NormalLoading::Open();
@@ -82,27 +83,27 @@ Routine UIPopup_GameData::Load() {
     cloud.LoadDataNorvane(NorvaneService::GetUserIndex(), futureSave);
     LoadedSave serverSave = co_await futureSave;
     UIPopup_NormalLoading::CloseIfOpen();
-    if (!newestSave.save || (serverSave.save && serverSave.save->IsNewerThan(*newestSave.save)))
-      newestSave = std::move(serverSave);
+    if (!offeredSave.save || (serverSave.save && serverSave.save->IsNewerSaveOfSamePlayer(*offeredSave.save)))
+      offeredSave = std::move(serverSave);
   }
-  if (!newestSave.save) {
-    if (newestSave.outcome == Outcome::Done) {
+  if (!offeredSave.save) {
+    if (offeredSave.outcome == Outcome::Done) {
       ShowTranslatedToast("Desc_NotData");
     } else {
       LogWarning("GameDataGetFail");
-      Network::ShowError(newestSave.outcome == Outcome::NoResponse);
+      Network::ShowError(offeredSave.outcome == Outcome::NoResponse);
     }
     co_return;
   }
   // The loaded save may belong to another account. Removes its userkey, so that ApplySave keeps the current account.
-  if (PlatformLoginManager::GetLinkedSignInService()) newestSave.save->userkey.clear();
-  const UserDataServer save = *newestSave.save;
-  const auto onChosen = [newestSave](int chosenIndex) {
+  if (PlatformLoginManager::GetLinkedSignInService()) offeredSave.save->userkey.clear();
+  const UserDataServer save = *offeredSave.save;
+  const auto onChosen = [offeredSave](int chosenIndex) {
     const bool isLoadChosen = chosenIndex == 1;
     if (!isLoadChosen) {
       LogWarning("GameDataLoadCancel");
-    } else if (!UserDataSaveCloud::ApplySave(newestSave)) {
-      NorvaneService::Instance()->SendLog("CloudGameData Load Fail " + std::to_string(newestSave.save->lv), 0);
+    } else if (!UserDataSaveCloud::ApplySave(offeredSave)) {
+      NorvaneService::Instance()->SendLog("CloudGameData Load Fail " + std::to_string(offeredSave.save->lv), 0);
       return ShowTranslatedToast("Desc_Error");
     }
     UIPopup_GameDataLoad::CloseIfOpen();
