@@ -559,6 +559,7 @@ TEST_F(InputTest, AFingerThatLandsCloseBesideAButtonTapsIt) {
                            {"name": "buy", "Box": {"position": [0, 200], "size": [100, 60]}, "Button": {"ignoresEarlyTaps": true}},
                            {"name": "list", "Box": {"position": [0, -200], "size": [200, 100]}, "Scroll": {}, "children": [
                              {"name": "content", "Box": {"anchor": [0, 1, 1, 1], "size": [0, 900]}}]},
+                           {"name": "card", "Box": {"position": [-300, 0], "size": [140, 400]}, "Button": {}},
                            {"name": "info", "Box": {"size": [100, 60]}, "Button": {}}]},
                          {"name": "popup", "Box": {"size": [60, 60]}, "TouchTarget": {}})");
   std::string clicked;
@@ -576,11 +577,6 @@ TEST_F(InputTest, AFingerThatLandsCloseBesideAButtonTapsIt) {
   world.PlayFor(0.5);
   EXPECT_EQ(getButtonTappedAt({0, 50}), "");
 
-  // The player misses a button, and corrects his aim at once.
-  world.PlayFor(1);
-  EXPECT_EQ(getButtonTappedAt({0, 70}), "");
-  EXPECT_EQ(getButtonTappedAt({0, 25}), "info");
-
   const struct {
     Vec2 position;
     const char* button;
@@ -588,6 +584,7 @@ TEST_F(InputTest, AFingerThatLandsCloseBesideAButtonTapsIt) {
                {{70, -50}, "info"},  // at its lower right corner
                {{0, 70}, ""},        // too far away
                {{0, 250}, ""},       // a player must not buy something that he hasn't touched
+               {{-215, 0}, ""},      // nobody misses a large button
                {{380, 0}, ""},       // the shade is behind the panel
                {{0, -160}, ""}};     // no button is near
   for (const auto& tap : cases) {
@@ -607,13 +604,13 @@ TEST_F(InputTest, AFingerThatLandsCloseBesideAButtonTapsIt) {
   // A tap between the buttons of a moving list only stops the list.
   Object& menu = Make(R"({"name": "menu", "Box": {"size": [400, 400]}, "Scroll": {}, "children": [
     {"name": "rows", "Box": {"anchor": [0, 1, 1, 1], "size": [0, 9000], "pivot": [0.5, 1]}, "children": [
-      {"name": "row", "Box": {"size": [300, 8000]}, "Button": {}}]}]})");
+      {"name": "row", "Box": {"size": [100, 8000]}, "Button": {}}]}]})");
   Button& row = *menu.Find<Button>("row");
   row.Listen(row.clicked, [&clicked] { clicked = "row"; });
   for (const bool isMoving : {true, false}) {
     world.PlayFor(1);
     if (isMoving) menu.Find<Scroll>("menu")->ScrollSmoothlyTo({0, 0.5f}), world.PlayFor(0.1);
-    EXPECT_EQ(getButtonTappedAt({170, 0}), isMoving ? "" : "row");
+    EXPECT_EQ(getButtonTappedAt({70, 0}), isMoving ? "" : "row");
   }
 }
 
@@ -786,6 +783,13 @@ TEST_F(InputTest, AFingerThatStopsOrDragsAListBuysNothing) {
   const Vec2 nearTarget = view.Position();
   Send(down, {0, 0}), Send(move, {0, 25}), Send(up, {0, 25});  // a trembling finger
   EXPECT_NEAR(view.Position().y, nearTarget.y, 0.001f);
+  EXPECT_EQ(bought, 2);
+
+  // If the game moves the list, the player doesn't know yet what he will see. So he needs longer than after the wheel.
+  world.PlayFor(1);
+  view.ScrollSmoothlyTo({0, view.Position().y - 0.03f});
+  world.PlayFor(0.4);
+  tap();
   EXPECT_EQ(bought, 2);
 
   // The finger first moves in a direction in which the list can't scroll.

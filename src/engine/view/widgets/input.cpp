@@ -139,13 +139,6 @@ void Input::CancelInvalidTouches() {
   }
 }
 
-namespace {
-// Whether this target only protects or moves what is behind or in it, so that a tap on it does nothing.
-bool IsBackground(const TouchTarget& target) {
-  return typeid(target) == typeid(TouchTarget) || dynamic_cast<const Scroll*>(&target);
-}
-}  // namespace
-
 // Whether this tap follows a tap on another target within `maxSeconds`. `target` is null if the tap hits the world.
 bool Input::IsTooSoonAfterTapOnOtherTarget(const PointerEvent& downEvent, const TouchTarget* target,
                                            double maxSeconds) const {
@@ -154,10 +147,6 @@ bool Input::IsTooSoonAfterTapOnOtherTarget(const PointerEvent& downEvent, const 
   const LastTap& lastTap = fingerAndTap->second;
   const bool hasSameTarget = target ? lastTap.capturedBy == target : lastTap.isCapturedByWorld;
   if (hasSameTarget) return false;
-  const TouchTarget* lastTarget = lastTap.capturedBy.Get();
-  const bool hasMissedTarget =
-      target && lastTarget && IsBackground(*lastTarget) && target->Owner().IsSameOrDescendantOf(lastTarget->Owner());
-  if (hasMissedTarget) return false;  // the player has hit the background of the target, and corrects his aim
   const Button* button = dynamic_cast<const Button*>(target);
   // Buttons that ignore early taps also ignore the second tap of a slow double tap. Other buttons accept it sooner,
   // because a player may quickly tap the next button that appears at the same place.
@@ -170,21 +159,29 @@ bool Input::IsTooSoonAfterTapOnOtherTarget(const PointerEvent& downEvent, const 
 }
 
 namespace {
-// Fingers often land a little beside a small button. If `background` does nothing with a tap, returns the button that
-// is nearest to the pixel. Returns null if no button is near. Leaves out buttons that ignore early taps, because a
-// player must not buy something that he hasn't touched.
+// Whether this target only protects or moves what is behind or in it, so that a tap on it does nothing.
+bool IsBackground(const TouchTarget& target) {
+  return typeid(target) == typeid(TouchTarget) || dynamic_cast<const Scroll*>(&target);
+}
+
+// Fingers often land a little beside a small button. If `background` does nothing with a tap, returns a small button
+// near the pixel, or null if there is none. Leaves out large buttons, because a player who means them hits them. Also
+// leaves out buttons that ignore early taps, because a player must not buy something that he hasn't touched.
 Button* FindButtonBeside(const TouchTarget& background, Vec2 pixel) {
   if (!IsBackground(background)) return nullptr;
   const auto getScroll = [](const TouchTarget& target) { return target.Owner().GetInSelfOrParents<Scroll>(); };
   const Scroll* scroll = getScroll(background);
   if (scroll && scroll->HasJustMovedByItself()) return nullptr;  // the player only wants to stop the list
+  constexpr float maxLengthOfShorterSide = 130;                  // of a small button, in canvas units
   const Vec2 point = Canvas::FromScreen(pixel);
-  for (const float distance : {15.f, 30.f})  // canvas units
+  for (const float distance : {Button::maxDistanceOutside / 2, Button::maxDistanceOutside})
     for (const Vec2 direction : {Vec2{0, 1}, {0, -1}, {1, 0}, {-1, 0}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}}) {
       const std::vector<TouchTarget*> targets = TouchTarget::FindAllAt(Canvas::ToScreen(point + direction * distance));
       const auto front = std::ranges::find_if_not(targets, [](auto* t) { return PassThrough::LetsTapsThrough(*t); });
       Button* button = front == targets.end() ? nullptr : dynamic_cast<Button*>(*front);
       if (!button || !button->IsEnabled() || button->ignoresEarlyTaps) continue;
+      const Vec2 size = button->GetBox().CanvasArea().Size();
+      if (std::min(size.x, size.y) > maxLengthOfShorterSide) continue;
       const bool isInFront = button->Owner().IsSameOrDescendantOf(background.Owner()) ||
                              button->GetBox().IsDrawnInFrontOf(background.GetBox());
       // If the finger drags, the list under it must still follow.

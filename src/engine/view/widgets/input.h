@@ -8,9 +8,8 @@
 // The second tap of a double tap is only sent to the widget that got the first tap. If the first tap opens a popup, the
 // second tap doesn't press a button of the popup.
 //
-// Fingers often miss a button. If a finger lands on a background close beside a button, it taps this button, unless the
-// button ignores early taps or its list is moving. If the first tap hits only the background of a button, the second
-// tap can press the button.
+// Fingers often miss a small button. If a finger lands on a background close beside such a button, it taps this button,
+// unless the button ignores early taps or its list is moving.
 //
 // When a finger moves, a list around the pressed widget can capture the finger. The widget then isn't tapped.
 #pragma once

@@ -235,7 +235,8 @@ bool List::OnWheel(Vec2 steps) {
   if (IsDragging()) return true;
   mustEmitStoppedAtEntry_ = true;
   const bool isForward = vertical ? steps.y < 0 : steps.x > 0;
-  ScrollSmoothlyTo(centeredIndex_ + (isForward ? entriesPerLine : -entriesPerLine), centerAlignment);
+  const int targetIndex = centeredIndex_ + (isForward ? entriesPerLine : -entriesPerLine);
+  ScrollByWheelToOffset(GetScrollOffsetToShow(targetIndex, centerAlignment));
   return true;
 }
 

@@ -125,6 +125,12 @@ void Scroll::ScrollSmoothlyToOffset(Vec2 offset) {
   targetOffset_ = Clamp(offset);
   motion_ = Motion::Glide;
   hasArrived_ = false;
+  isMovedByWheel_ = false;
+}
+
+void Scroll::ScrollByWheelToOffset(Vec2 offset) {
+  ScrollSmoothlyToOffset(offset);
+  isMovedByWheel_ = true;
 }
 
 Vec2 Scroll::GetScrollRatioToShowPoint(Vec2 point, Vec2 alignment) const {
@@ -191,7 +197,7 @@ bool Scroll::OnWheel(Vec2 steps) {
   if (!WantsDrag(steps)) return false;
   if (Input::Get().IsPressedByFinger(Owner())) return true;
   const Vec2 start = motion_ == Motion::Glide ? targetOffset_ : offset_;
-  ScrollSmoothlyToOffset(start + Vec2{steps.x, -steps.y} * unitsPerStep);
+  ScrollByWheelToOffset(start + Vec2{steps.x, -steps.y} * unitsPerStep);
   return true;
 }
 
@@ -232,10 +238,10 @@ void Scroll::OnUpdate(float) {
     next = inside + beyond * std::exp(-12 * seconds);
     if (speed_.Length() < 15 && beyond.Length() < 0.5f) next = inside, motion_ = Motion::None;
   }
-  // A glide, for example after a turn of the wheel, gets slow long before its end. The player already aims during this
-  // last part. So he also needs less time to notice the new position.
+  // A glide gets slow long before its end, so the player already sees what the view will show. If he turns the wheel
+  // himself, he also expects the new position, and aims sooner.
   const float minFastSpeed = isGliding ? 400 : 100;  // units per second
-  const double secondsToNoticePosition = isGliding ? 0.2 : 0.4;
+  const double secondsToNoticePosition = isGliding && isMovedByWheel_ ? 0.2 : 0.4;
   if ((next - offset_).Length() > minFastSpeed * seconds)
     positionNoticedAt_ = GetWorld().time.real + secondsToNoticePosition;
   SetOffset(next);

@@ -56,6 +56,7 @@ class Scroll : public TouchTarget {
   Vec2 DragStartOffset() const { return dragStartOffset_; }  // the offset when the last drag began
   double DragSeconds() const;                                // real seconds since the last drag began
   void ScrollSmoothlyToOffset(Vec2 offset);
+  void ScrollByWheelToOffset(Vec2 offset);
   virtual void OnScrolled() {}
   virtual void OnReleased(bool /*wasDragged*/) {}  // called when the finger was lifted; may call ScrollSmoothlyToOffset
   virtual void OnArrived() {}                      // called when a glide is nearly at its target
@@ -71,8 +72,9 @@ class Scroll : public TouchTarget {
   int finger_ = noFinger;
   Motion motion_ = Motion::None;
   bool isDragging_ = false, hasArrived_ = true;
+  bool isMovedByWheel_ = false;  // whether the wheel has started the last glide
   double dragStartTime_ = 0;
-  // The time from which taps on buttons count again, in real seconds. The content has moved fast without a finger, and
-  // the player has seen its new position.
+  // The time at which the player has noticed where the content is after a fast movement, in real seconds. Until then,
+  // buttons that ignore early taps can't be tapped, and a tap beside a button doesn't press it.
   double positionNoticedAt_ = 0;
 };

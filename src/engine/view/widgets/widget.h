@@ -308,6 +308,9 @@ class Button : public TouchTarget {
   FIELDS(clickName, argument, sound, movesDownWhenPressed, disabled, ignoresEarlyTaps, delay, cooldown, pressedPicture,
          disabledPicture)
 
+  // A finger may be up to this far outside of a button when it taps the button, because fingers are thick.
+  static constexpr float maxDistanceOutside = 30;
+
   void Click();  // does the same as a tap
   // Ends the delay during which a newly shown button ignores taps. Only for buttons that the player already expects.
   void EndTapDelay() { readyAt_ = 0; }

@@ -132,8 +132,6 @@ bool Button::OnPointer(const PointerEvent& event) {
   }
   if (event.finger != finger_) return true;
   if (event.phase == PointerPhase::Move) {
-    // The finger may be up to this far outside of the button, because fingers are thick.
-    constexpr float maxDistanceOutside = 30;
     const Rect& area = GetBox().Area();
     const Rect touchArea{area.min - Vec2{maxDistanceOutside, maxDistanceOutside},
                          area.max + Vec2{maxDistanceOutside, maxDistanceOutside}};

@@ -353,7 +353,8 @@ void Box::MarkLayoutDirty() {
 
 void Box::OnShown() { MarkLayoutDirty(); }
 
-// Children are drawn in front of their parent. A later child is drawn in front of the earlier children.
+// A later child is drawn in front of the earlier children. A child is also drawn in front of its parent, but counts as
+// a part of it, so the result is false. Otherwise a button would ignore taps after a badge in it has disappeared.
 bool Box::IsDrawnInFrontOf(const Box& other) const {
   const Canvas *ownCanvas = GetCanvas(), *otherCanvas = other.GetCanvas();
   if (ownCanvas != otherCanvas) return ownCanvas && otherCanvas && ownCanvas->order >= otherCanvas->order;
