@@ -416,8 +416,6 @@ void RankDataManager::SendTowerFloors(std::function<void(RankScore)> onResponse)
 ResultRoutine<RankScore> RankDataManager::SendUnsentFloors() {
   const Http::Form form{{"rankBoard", Name(RankType::infinityTower)}};
   RankScore score = co_await RequestScore("getMyRank", form);
-  // The server may have locked the player as a cheater since the request.
-  if (UserDataManager::IsCheater() == 1) co_return score;
   const BigInteger unsentFloors = GetClearedFloors() - score.score;
   const bool isPlayerOnLeaderboard = UserDataManager::UserInfinityData.IsOnServer;
   if (IsServerTotalKnown(score, isPlayerOnLeaderboard) && unsentFloors > 0) {

@@ -551,8 +551,10 @@ TEST_F(TwoDevices, CountTheRiftPointsOfAReusedTicketOnce) {
     ranks.RequestRiftGetWeekState(0), RunFrames(5);
     Player::UserRiftData.BeginTicketDay(day);
     for (int battle = 0; battle <= battlesBefore; ++battle) Player::UserRiftData.BeginBattle();
-    Player::UserRiftData.AddUnsentPoint(points);
-    ranks.SendRiftPoints([](const RankScore&) {}), RunFrames(10);
+    for (const int part : {points / 4, points - points / 4}) {
+      Player::UserRiftData.AddUnsentPoint(part);
+      ranks.SendRiftPoints([](const RankScore&) {}), RunFrames(10);
+    }
     return servers.server.database.Run("SELECT score FROM scores")[0][0];
   };
   choose = [](const std::string& name) { return name == "UIPopup_GameLogin" ? LoadOtherSave : KeepSave; };
@@ -570,8 +572,10 @@ TEST_F(TwoDevices, CountTheRiftPointsOfAReusedTicketOnce) {
                                                                                      {1, 0, 400, "500"},
                                                                                      {1, 0, 600, "600"},
                                                                                      {2, 0, 500, "1100"},
-                                                                                     {2, dailyBattles, 500, "1600"},
-                                                                                     {3, dailyBattles, 500, "1600"}}) {
+                                                                                     {2, dailyBattles - 1, 500, "1600"},
+                                                                                     {3, dailyBattles - 1, 500, "2100"},
+                                                                                     {2, dailyBattles, 500, "2600"},
+                                                                                     {3, dailyBattles, 500, "2600"}}) {
     std::filesystem::remove_all(GetDataPath());
     std::filesystem::copy(GetCachePath("old"), GetDataPath(), copyOptions);
     Start();

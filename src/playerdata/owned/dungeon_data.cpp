@@ -232,7 +232,8 @@ void UserRiftData::AfterLoad() {
 }
 
 bool UserRiftData::BeginTicketDay(int today) {
-  constexpr int maxDaysAhead = 7;  // if TicketDay is later, the server's clock was wrong
+  // The local dates of two time zones differ by at most 2 days. If TicketDay is later, the server's clock was wrong.
+  constexpr int maxDaysAhead = 2;
   if (TicketDay >= today && TicketDay <= today + maxDaysAhead) return false;
   TicketDay = today;
   TicketDayBattles = 0;
