@@ -7,11 +7,13 @@
 #include <chrono>
 #include <csignal>
 #include <functional>
+#include <optional>
 #include <thread>
 
 #include "engine/files/folders.h"
 
 // clang-format off: X11 must be included last, because its macros would change other headers
+#include <X11/Xatom.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/scrnsaver.h>
 // clang-format on
@@ -57,43 +59,40 @@ bool BecomesTrue(Condition condition, std::chrono::seconds timeout) {
     if (std::chrono::steady_clock::now() > end) return false;
   return true;
 }
-}  // namespace
 
-TEST(WindowTest, AcceptsTheFirstClickAndDoesntChangeTheDesktop) {
-  int pipeEnds[2];
-  ASSERT_EQ(pipe(pipeEnds), 0);
-  const ChildProcess server([&] {
-    dup2(pipeEnds[1], 1);
-    execlp("Xvfb", "Xvfb", "-displayfd", "1", "-screen", "0", "800x800x24", "-nolisten", "tcp", nullptr);
-  });
-  close(pipeEnds[1]);
-  char displayName[16] = "";
-  FILE* output = fdopen(pipeEnds[0], "r");
-  const bool hasDisplay = std::fscanf(output, "%14s", displayName + 1) == 1;
-  std::fclose(output);
-  if (!hasDisplay) GTEST_SKIP() << "there is no Xvfb here";
-  *displayName = ':';
-
-  const TemporaryFolders folders;
-  ChildProcess program([&] {
-    for (const char* home : {"XDG_DATA_HOME", "XDG_CACHE_HOME"}) setenv(home, GetCachePath().c_str(), 1);
-    setenv("DISPLAY", displayName, 1);
-    setenv("SDL_VIDEODRIVER", "x11", 1);
-    setenv("SDL_AUDIODRIVER", "dummy", 1);
-    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);  // so that the test doesn't affect the developer's desktop
-    execl("build/hearth", "build/hearth", "--sample", "Quit", nullptr);
-  });
-  Display* display = CALL(XOpenDisplay)(displayName);
-  ASSERT_TRUE(display);
-  const Window root = DefaultRootWindow(display);
+// Starts a virtual display of 800 x 800 pixels without a desktop, and a sample scene in a window.
+class WindowTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    int pipeEnds[2];
+    ASSERT_EQ(pipe(pipeEnds), 0);
+    server_.emplace([&] {
+      dup2(pipeEnds[1], 1);
+      execlp("Xvfb", "Xvfb", "-displayfd", "1", "-screen", "0", "800x800x24", "-nolisten", "tcp", nullptr);
+    });
+    close(pipeEnds[1]);
+    FILE* output = fdopen(pipeEnds[0], "r");
+    const bool hasDisplay = std::fscanf(output, "%14s", displayName_ + 1) == 1;
+    std::fclose(output);
+    if (!hasDisplay) GTEST_SKIP() << "there is no Xvfb here";
+    *displayName_ = ':';
+    display = CALL(XOpenDisplay)(displayName_);
+    ASSERT_TRUE(display);
+    root = DefaultRootWindow(display);
+    // The windows that SDL opens for its tests can disappear while this test looks at them.
+    CALL(XSetErrorHandler)([](Display*, XErrorEvent*) { return 0; });
+  }
+  void TearDown() override {
+    program.reset();
+    if (display) CALL(XCloseDisplay)(display);
+  }
 
   // SDL may have opened and closed another window to test the graphics card. Only the game's final window has a minimum
   // size.
-  CALL(XSetErrorHandler)([](Display*, XErrorEvent*) { return 0; });
-  Window window = 0;
-  const auto isOpen = [&] {
+  bool FindWindow() {
     Window parent, parentOfRoot, *windows = nullptr;
     unsigned count = 0;
+    window = 0;
     CALL(XQueryTree)(display, root, &parent, &parentOfRoot, &windows, &count);
     for (unsigned i = 0; i < count && !window; ++i) {
       XSizeHints sizes{};
@@ -103,11 +102,36 @@ TEST(WindowTest, AcceptsTheFirstClickAndDoesntChangeTheDesktop) {
     }
     if (windows) CALL(XFree)(windows);
     return window != 0;
-  };
-  ASSERT_TRUE(BecomesTrue(isOpen, 30s));
-  XWindowAttributes attributes{};
-  CALL(XGetWindowAttributes)(display, window, &attributes);
+  }
 
+  // Returns false if no window opens.
+  bool StartProgram() {
+    program.emplace([&] {
+      for (const char* home : {"XDG_DATA_HOME", "XDG_CACHE_HOME"}) setenv(home, GetCachePath().c_str(), 1);
+      setenv("DISPLAY", displayName_, 1);
+      setenv("SDL_VIDEODRIVER", "x11", 1);
+      setenv("SDL_AUDIODRIVER", "dummy", 1);
+      setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);  // so that the test doesn't affect the developer's desktop
+      execl("build/hearth", "build/hearth", "--sample", "Quit", nullptr);
+    });
+    if (!BecomesTrue([&] { return FindWindow(); }, 30s)) return false;
+    return CALL(XGetWindowAttributes)(display, window, &attributes) != 0;
+  }
+
+  std::optional<ChildProcess> program;
+  Display* display = nullptr;
+  Window root = 0, window = 0;
+  XWindowAttributes attributes{};
+
+ private:
+  const TemporaryFolders folders_;
+  std::optional<ChildProcess> server_;
+  char displayName_[16] = "";
+};
+}  // namespace
+
+TEST_F(WindowTest, AcceptsTheFirstClickAndDoesntChangeTheDesktop) {
+  ASSERT_TRUE(StartProgram());
   const Atom bypassCompositor = CALL(XInternAtom)(display, "_NET_WM_BYPASS_COMPOSITOR", False);
   int count = 0;
   Atom* properties = CALL(XListProperties)(display, window, &count);
@@ -146,6 +170,29 @@ TEST(WindowTest, AcceptsTheFirstClickAndDoesntChangeTheDesktop) {
     CALL(XSync)(display, False);
     std::this_thread::sleep_for(100ms);
   }
-  EXPECT_TRUE(program.EndsSuccessfully(30s)) << "the first click is on \"Quit\"";
-  CALL(XCloseDisplay)(display);
+  EXPECT_TRUE(program->EndsSuccessfully(30s)) << "the first click is on \"Quit\"";
+}
+
+TEST_F(WindowTest, FitsBesideThePanelsOfTheDesktop) {
+  const struct {
+    const char* description;
+    long usableArea[4];  // x, y, width and height, as the desktop reports them
+    int bottom;          // the lowest allowed end of the window
+  } cases[] = {
+      {"a panel at the bottom", {0, 0, 800, 700}, 700},
+      {"GNOME only reports the area of another screen", {800, 0, 1920, 1080}, 800},
+  };
+  const Atom workArea = CALL(XInternAtom)(display, "_NET_WORKAREA", False);
+  const auto changeProperty = CALL(XChangeProperty);
+  for (const auto& [description, usableArea, bottom] : cases) {
+    SCOPED_TRACE(description);
+    changeProperty(display, root, workArea, XA_CARDINAL, 32, PropModeReplace,
+                   reinterpret_cast<const unsigned char*>(usableArea), 4);
+    CALL(XSync)(display, False);
+    ASSERT_TRUE(StartProgram());
+    EXPECT_GE(attributes.height, 600);
+    EXPECT_LE(attributes.y + attributes.height, bottom);
+    program.reset();
+    ASSERT_TRUE(BecomesTrue([&] { return !FindWindow(); }, 30s));
+  }
 }

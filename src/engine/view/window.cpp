@@ -15,6 +15,7 @@
 #include <thread>
 
 #include "engine/base/log.h"
+#include "engine/base/sdl_version.h"
 #include "engine/draw/painter_gpu.h"
 #include "engine/files/folders.h"
 #include "engine/files/key_value_store.h"
@@ -47,6 +48,9 @@ bool InitializeVideo(const std::string& title) {
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");            // the click that activates the window is also a tap
   SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");  // the desktop keeps its effects
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");  // the screen stays on only while the game's window is open
+  // SDL3 would prefer Wayland. There, a minimised battle goes on, and the window has the wrong size if there are
+  // screens with different scales. The environment variable SDL_VIDEODRIVER has priority over this order.
+  SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11,wayland,kmsdrm,offscreen", SDL_HINT_DEFAULT);
   // SDL prints an error if the variable XDG_RUNTIME_DIR is missing. So the variable is set until SDL has started.
   constexpr const char* folderVariable = "XDG_RUNTIME_DIR";
   const char* runtimeFolder = getenv(folderVariable);
@@ -55,6 +59,17 @@ bool InitializeVideo(const std::string& title) {
   const bool isInitialized = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
   if (isFolderMissing) unsetenv(folderVariable);  // other code has its own default if the variable is missing
   return isInitialized;
+}
+
+// Returns the area of the first screen that the desktop's panels leave free.
+SDL_Rect GetUsableArea() {
+  SDL_Rect screen{0, 0, 1920, 1080}, usable{};
+  SDL_GetDisplayBounds(0, &screen);
+  SDL_GetDisplayUsableBounds(0, &usable);
+  // If there are several screens, GNOME may report an area that lies on another screen. SDL then returns an empty or
+  // narrow rest.
+  const bool isPlausible = usable.w >= screen.w / 2 && usable.h >= screen.h / 2;
+  return isPlausible ? usable : screen;
 }
 
 // Whether the system seems to have a graphics card. Asking the graphics library would be much slower.
@@ -139,7 +154,7 @@ Window::Window(const std::string& title, const std::string& icon) {
     error_ = SDL_GetError();
     return;
   }
-  const char* requestedDriver = SDL_GetHint(SDL_HINT_VIDEODRIVER);  // set by the environment variable of the same name
+  const char* requestedDriver = SDL_GetHint(SDL_HINT_VIDEODRIVER);  // the environment variable, or the usual order
   const char* driver = SDL_GetCurrentVideoDriver();
   const bool hasDisplay = !driver || !IsOffscreenDriver(driver);
   if (!hasDisplay && !(requestedDriver && IsOffscreenDriver(requestedDriver))) {
@@ -147,10 +162,12 @@ Window::Window(const std::string& title, const std::string& icon) {
     return;
   }
 
-  SDL_Rect desktop{0, 0, 1080, 1920};
-  SDL_GetDisplayUsableBounds(0, &desktop);
-  const int height = std::min({desktop.h * 9 / 10, desktop.w * 16 / 9, 1920});
-  const SDL_Rect area{SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, height * 9 / 16, height};
+  const SDL_Rect usable = GetUsableArea();
+  const int height = std::min({usable.h * 9 / 10, usable.w * 16 / 9, 1920});
+  const int width = height * 9 / 16;
+  // The title bar needs some of the remaining height. With SDL2, it begins at `y`. With SDL3, it ends there.
+  const int y = usable.y + (usable.h - height) * (IsSdl3InUse() ? 2 : 1) / 3;
+  const SDL_Rect area{usable.x + (usable.w - width) / 2, y, width, height};
   if (!(hasDisplay && MayHaveGpu() && OpenWithGpu(title, area, false)) && !OpenWithoutGpu(title, area) &&
       !OpenWithGpu(title, area, true)) {
     error_ = SDL_GetError();
@@ -394,9 +411,8 @@ void ShowMessage(const std::string& title, const std::string& icon, std::string_
   // Lets SDL decide whether it needs the graphics card for this window.
   SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, nullptr);
   if (!InitializeVideo(title) || IsOffscreenDriver(SDL_GetCurrentVideoDriver())) return;
-  SDL_Rect desktop{0, 0, 1920, 1080};
-  SDL_GetDisplayUsableBounds(0, &desktop);
-  const float scale = std::max(1.f, float(std::min(desktop.w, desktop.h)) / 1080);  // pixels per unit
+  const SDL_Rect usable = GetUsableArea();
+  const float scale = std::max(1.f, float(std::min(usable.w, usable.h)) / 1080);  // pixels per unit
   constexpr float width = 560, margin = 36;
   constexpr Vec2 buttonSize{150, 60};
   constexpr Color paperColor{0xff, 0xf4, 0xdc, 255}, buttonColor{0x6c, 0xc5, 0x44, 255};
