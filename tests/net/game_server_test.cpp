@@ -582,6 +582,9 @@ TEST(ServerProgram, RefusesOrReportsMistakesOfTheOperator) {
       {"UPDATE orders SET itemNo = 503", oneChange},  // points of the rift, which a mail can't contain
       {"UPDATE orders SET itemNo = 113", "can't remove ranks, frames"},
       {"UPDATE orders SET itemNo = 99999", "no such currency"},
+      {"UPDATE orders SET itemType = 4, itemNo = 5", "write itemType 1, itemNo 10"},
+      {"UPDATE orders SET itemType = 4, itemNo = 300", oneChange},  // a pass
+      {"UPDATE orders SET itemType = 1, itemNo = 9", "or experience"},
       {"UPDATE orders SET amount = '100, 1 3 5'", "An order removes exactly one item"},
       {"UPDATE players SET switchTo = '" + id + "'", noPlayer},
       {"UPDATE players SET switchTo = ''", oneChange},

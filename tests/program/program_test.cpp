@@ -33,6 +33,8 @@ class RunningProgram {
       files::create_symlink(GetDataPath(), home + "/hearth-and-horde");
     process_ = forkpty(&terminal_, nullptr, nullptr, nullptr);
     if (process_ != 0) return;
+    // If the test itself was started with nohup or in the background, the program would ignore these signals, too.
+    for (const int signal : {SIGHUP, SIGINT}) std::signal(signal, SIG_DFL);
     for (const char* name : {"XDG_DATA_HOME", "XDG_CACHE_HOME"}) setenv(name, home.c_str(), 1);
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
     // The sound is written to a pipe that nobody reads. When the pipe is full, the sound device can't be closed, as if

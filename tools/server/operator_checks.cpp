@@ -143,11 +143,18 @@ void CheckRemoval(const std::string& text) {
     return MailItemType(type) == MailItemType::Currency && id == int(currency);
   };
   if (isCurrency(CurrencyType::RiftPoint) && amount > 0) return;  // only orders can contain rift points, no mails
-  const bool isRemovable = MailItemType(type) != MailItemType::Rift && !isCurrency(CurrencyType::ProfileFrame) &&
-                           !isCurrency(CurrencyType::ProfileNameEffect);
-  constexpr bool isDirectReward = false;
-  const std::string error = isRemovable ? FindErrorInItem({MailItemType(type), id, amount}, isDirectReward)
-                                        : "Orders can't remove ranks, frames or name effects";
+  const auto findError = [&]() -> std::string {
+    using enum CurrencyType;
+    if (MailItemType(type) == MailItemType::Rift || isCurrency(ProfileFrame) || isCurrency(ProfileNameEffect) ||
+        isCurrency(Exp))
+      return "Orders can't remove ranks, frames, name effects or experience";
+    if (isCurrency(HeroStone)) return "Hero stones have an element. Write an itemNo from 30 to 34";
+    if (MailItemType(type) == MailItemType::ShopProduct && Name(InAppProduct(id)).starts_with("Shop_Crystal"))
+      return "To remove crystals, write itemType 1, itemNo 10, and the number of crystals as the amount";
+    constexpr bool isDirectReward = false;
+    return FindErrorInItem({MailItemType(type), id, amount}, isDirectReward);
+  };
+  const std::string error = findError();
   if (!error.empty()) throw std::runtime_error(fmt::format("This order would remove nothing. {}.", error));
 }
 }  // namespace
