@@ -97,17 +97,19 @@ void FullestMoment(benchmark::State& state) {
       .Add<Camera>([](Camera& camera) { camera.halfHeight = 9.6f; })
       .Owner()
       .SetPosition({0, -2});
-  const auto add = [&](Vec2 place, const char* figure) {
+  const auto add = [&](Vec2 place, const char* figure, const char* clipSet) {
     Object& object = world.Root().AddChild("Figure");
     object.SetPosition(place);
     object.SetDepth(place.y);
-    object.Add<Animator>([](Animator& animator) { animator.clipSet = "figure/monster"; });
-    object.Add<Figure>([&](Figure& f) { f.art = figure; });
+    object.Add<Figure>([&](Figure& f) { f.art = figure; });  // must exist before the Animator starts a clip
+    object.Add<Animator>([&](Animator& animator) { animator.clipSet = clipSet; });
   };
   for (int i = 0; i < 220; ++i)
     add({world.random.Float(-4.5f, 4.5f), world.random.Float(-3.4f, 7)},
-        std::array{"figure/Normal_Rabbit", "figure/Normal_Carrot", "figure/Normal_Slime_Green"}[size_t(i) % 3]);
-  for (int i = 0; i < 15; ++i) add({-4 + 2 * float(i % 5), -6.5f - 1.75f * float(i / 5)}, pictures[2 + i % 3]);
+        std::array{"figure/Normal_Rabbit", "figure/Normal_Carrot", "figure/Normal_Slime_Green"}[size_t(i) % 3],
+        "figure/monster");
+  for (int i = 0; i < 15; ++i)
+    add({-4 + 2 * float(i % 5), -6.5f - 1.75f * float(i / 5)}, pictures[2 + i % 3], "figure/hero");
   for (int i = 0; i < 60; ++i) {
     Object& hit = world.Root().AddChild("Hit");
     hit.SetPosition({world.random.Float(-4.5f, 4.5f), world.random.Float(-3, 6)});

@@ -234,11 +234,15 @@ bool IsAppearing(World& world, const std::string& name, double seconds) {
              return tween->IsEnabled() && tween->repeatMode == TweenPlayType::Once;
            });
   };
+  // Some samples open a popup without the component IUIPopup. Others show short effects, which mustn't be over.
+  const bool hasEffect = std::ranges::any_of(world.Root().GetAllInTree<Particles>(), &Particles::IsPlaying);
+  if (seconds < 0.5 && Sample::Find(name) && !hasEffect) return true;
   for (const IUIPopup* popup : world.Root().GetAllInTree<IUIPopup>())
     if (seconds < (popup->addOpenPopupList ? 4 : 1) && isMoving(popup->Owner())) return true;
   for (const IUIOutGame_MenuPage* page : world.Root().GetAllInTree<IUIOutGame_MenuPage>())
     if (seconds < 1 && isPlaying(page->Owner().Get<ClipPlayer>())) return true;
-  return name.starts_with("layouts/popups/") && seconds < 1 && isMoving(world.Root());
+  const bool isPopup = name.starts_with("layouts/popups/") || name == "ui/popup";
+  return isPopup && seconds < 1 && isMoving(world.Root());
 }
 }  // namespace
 
