@@ -25,9 +25,12 @@
 namespace {
 constexpr const char* help =
     R"(hand FOLDER [WIDTHxHEIGHT] [--slow] [--seed NUMBER]    plays the save in FOLDER, or begins a new one
+The save is in the folder hearth-and-horde in FOLDER. To play a copy of a player's save:
+  mkdir FOLDER; cp -r ~/.local/share/hearth-and-horde FOLDER
 Reads commands from the standard input, one in each line, and prints a line after each command. A POSITION is a pixel of
 the picture, such as 270,600, or the name of a widget.
-  tap POSITION       taps. Many buttons ignore taps in the first second after they have appeared: wait before
+  tap POSITION       taps. Many buttons, such as those with a price, ignore taps in their first 0.3 seconds, some in
+                     their first second: wait before
   drag FROM TO       drags from one position to another
   back               presses the phone's back key
   write TEXT         types a text
@@ -134,7 +137,7 @@ class CommandPlayer {
 int main(int count, char** arguments) {
   Vec2 size{540, 960};
   uint64_t seed = std::random_device()();
-  bool isSlow = false, areArgumentsValid = count > 1 && arguments[1][0] != '-';
+  bool isSlow = false, areArgumentsValid = count > 1 && *arguments[1] && *arguments[1] != '-';
   for (int i = 2; i < count; ++i) {
     if (std::string_view(arguments[i]) == "--slow")
       isSlow = true;
@@ -147,7 +150,16 @@ int main(int count, char** arguments) {
   }
   if (!areArgumentsValid) return fmt::print("{}", help), count != 2 || std::string_view(arguments[1]) != "--help";
 
-  setenv("XDG_DATA_HOME", std::filesystem::absolute(arguments[1]).c_str(), 1);
+  const std::string folder = arguments[1];
+  for (const char* file : {"/store", "/kelvaro_save"})
+    if (std::filesystem::exists(folder + file))
+      Fail(
+          fmt::format("{0} contains a save itself, but it must be in the folder hearth-and-horde in FOLDER. Type:\n"
+                      "  mkdir NEW && cp -r {0} NEW/hearth-and-horde && build/hand NEW",
+                      folder));
+  if (const std::string error = MakeFolder(folder); !error.empty())
+    Fail(fmt::format("can't use {}: {}", folder, error));
+  setenv("XDG_DATA_HOME", std::filesystem::absolute(folder).c_str(), 1);
   if (!KeyValueStore::Get().Open(GetDataPath("store")))
     return fmt::print("{}\n", KeyValueStore::Get().IsAccessDenied() ? "The access to the save is denied."
                                                                     : "The save is already in use."),
