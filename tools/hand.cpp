@@ -154,8 +154,8 @@ int main(int count, char** arguments) {
   for (const char* file : {"/store", "/kelvaro_save"})
     if (std::filesystem::exists(folder + file))
       Fail(
-          fmt::format("{0} contains a save itself, but it must be in the folder hearth-and-horde in FOLDER. Type:\n"
-                      "  mkdir NEW && cp -r {0} NEW/hearth-and-horde && build/hand NEW",
+          fmt::format("{0} is the folder of a save. Name a folder that contains it as hearth-and-horde. Type:\n"
+                      "  mkdir NEW && cp -r '{0}' NEW/hearth-and-horde && build/hand NEW",
                       folder));
   if (const std::string error = MakeFolder(folder); !error.empty())
     Fail(fmt::format("can't use {}: {}", folder, error));

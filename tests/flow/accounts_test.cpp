@@ -215,7 +215,7 @@ TEST_F(Accounts, ASaveFromTheSupportIsntLostWithARequest) {
   CloseProgram();
 }
 
-// The server has a newer save, but it belongs to the diner that the new computer has just begun.
+// The server has a newer save, but this is the new game that the guest has just begun on the new computer.
 TEST_F(Accounts, AGuestLoadsHisBackupOnANewComputer) {
   ServersInMemory servers;
   StartAsGuest();

@@ -307,6 +307,13 @@ TEST_F(ServerUpdates, RefillTheRiftTicketsOnlyOnTheServersDays) {
   clockOffset += TimeManager::Day;  // while the computer sleeps
   ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame, 20));
   EXPECT_EQ(countAndUseTickets(), 3);
+
+  // The server's clock is four days ahead for some time. Afterwards, the player doesn't wait four days for new tickets.
+  for (const int days : {4, -4}) {
+    realTime += days * TimeManager::Day;
+    restartAt(realTime, ServersInMemory::None);
+    EXPECT_EQ(countAndUseTickets(), 3) << days;
+  }
 }
 
 // The network fails around midnight. On the next day, the server has a reward of more tickets.

@@ -48,7 +48,7 @@ size_t CountChestsOnPage() {
 }  // namespace
 
 void TableCheck::CheckGoals() {
-  const auto goalIsMissing = [](const char* column) {
+  const auto describeMissingGoal = [](const char* column) {
     return fmt::format("players would get this reward for nothing: {} must be at least 1", column);
   };
   const Table_Quest& quests = *Table_Quest::Instance();
@@ -59,8 +59,8 @@ void TableCheck::CheckGoals() {
   int points = 0, highest = 0;
   ForEachRow("Table_Quest", "DailyQuest", quests.DailyQuest,
              [&](const TableDailyQuestData& quest, const auto& reportError) {
-               if (quest.Goal < 1) reportError(goalIsMissing("GoalCount"));
-               if (quest.QuestType == Event::Login && quest.Goal != 1)
+               if (quest.Goal < 1) reportError(describeMissingGoal("GoalCount"));
+               if (quest.QuestType == Event::Login && quest.Goal > 1)
                  reportError(fmt::format("players are only counted once a day, not {} times", quest.GoalCount));
                if (std::ranges::count(limitedEvents, quest.QuestType))
                  reportError(fmt::format("{} has a limit, so players can't do it every day: use another event",
@@ -70,7 +70,7 @@ void TableCheck::CheckGoals() {
   ForEachRow("Table_Quest", "DailyQuest_Reward", quests.DailyQuest_Reward,
              [&, index = 0u, chestCount = CountChestsOnPage()](const TableDailyQuestRewardData& chest,
                                                                const auto& reportError) mutable {
-               if (chest.PointCount < 1) reportError(goalIsMissing("PointCount"));
+               if (chest.PointCount < 1) reportError(describeMissingGoal("PointCount"));
                highest = std::max(highest, chest.PointCount);
                if (++index > chestCount)
                  reportError(fmt::format("the page has only {} chests: remove one here, or add one to {}", chestCount,
@@ -98,7 +98,7 @@ void TableCheck::CheckGoals() {
   }
   ForEachRow("Table_Achievement", "ChapterReward", achievements.ChapterReward,
              [&](const TableChapterRewardData& reward, const auto& reportError) {
-               if (reward.Progress < 1) reportError(goalIsMissing("Progress"));
+               if (reward.Progress < 1) reportError(describeMissingGoal("Progress"));
                if (reward.Progress > 100)
                  reportError(fmt::format("the progress ends at 100 percent, not at {}", reward.Progress));
              });
@@ -116,7 +116,7 @@ void TableCheck::CheckGoals() {
         "Table_Achievement", list, *rows,
         [&, previousSteps = std::map<std::pair<int, UserEventType>, BigInteger>()](const TableAchievementData& row,
                                                                                    const auto& reportError) mutable {
-          if (row.Goal < 1) reportError(goalIsMissing("GoalCount"));
+          if (row.Goal < 1) reportError(describeMissingGoal("GoalCount"));
           if (row.AchieveCategory == Event::FoodRecipe && !Parse<CurrencyType>("Food_" + row.GoalCount))
             reportError(fmt::format("there is no food {}", row.GoalCount));
           const std::optional<int> maxCount = GetMaxCount(row.AchieveCategory, row.No);

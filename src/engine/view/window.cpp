@@ -61,7 +61,7 @@ bool InitializeVideo(const std::string& title) {
   return isInitialized;
 }
 
-// Returns the area of the first screen that the desktop's panels leave free.
+// Returns the part of the first screen that the desktop's panels don't cover.
 SDL_Rect GetUsableArea() {
   SDL_Rect screen{0, 0, 1920, 1080}, usable{};
   SDL_GetDisplayBounds(0, &screen);
@@ -165,7 +165,8 @@ Window::Window(const std::string& title, const std::string& icon) {
   const SDL_Rect usable = GetUsableArea();
   const int height = std::min({usable.h * 9 / 10, usable.w * 16 / 9, 1920});
   const int width = height * 9 / 16;
-  // The title bar needs some of the remaining height. With SDL2, it begins at `y`. With SDL3, it ends there.
+  // The title bar needs some of the remaining height. With SDL2, `y` is the top of the title bar. With SDL3, `y` is the
+  // top of the game's picture below the title bar.
   const int y = usable.y + (usable.h - height) * (IsSdl3InUse() ? 2 : 1) / 3;
   const SDL_Rect area{usable.x + (usable.w - width) / 2, y, width, height};
   if (!(hasDisplay && MayHaveGpu() && OpenWithGpu(title, area, false)) && !OpenWithoutGpu(title, area) &&

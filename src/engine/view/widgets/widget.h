@@ -308,7 +308,7 @@ class Button : public TouchTarget {
   FIELDS(clickName, argument, sound, movesDownWhenPressed, disabled, ignoresEarlyTaps, delay, cooldown, pressedPicture,
          disabledPicture)
 
-  // A finger may be up to this far outside of a button when it taps the button, because fingers are thick.
+  // A finger may be up to this many units outside of a button when it taps the button, because fingers are thick.
   static constexpr float maxDistanceOutside = 30;
 
   void Click();  // does the same as a tap

@@ -70,9 +70,10 @@ Routine UIPopup_GameData::Save() {
   UpdateUI();
 }
 
-// Offers the save from the file. If the server has a newer save of the same player, offers this one instead. The file
-// may contain another player: a guest copies it to a new computer, where the game has already begun a new diner. The
-// file is also offered if the server doesn't respond, because the server may have been switched off for good.
+// Offers the save from the file, or the server's save if there is no file or if the server has a newer save of the same
+// player. The server may also have a newer save of another player: a guest copies the file to a new computer, where he
+// has already begun a new game. If the server doesn't respond, offers the file, because the server may have been
+// switched off for good.
 Routine UIPopup_GameData::Load() {
   UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
   LoadedSave offeredSave = cloud.LoadData();
