@@ -125,10 +125,6 @@ int UserDataServer::GetTimestamp() const {
   return time ? TimeManager::GetTimeFromDateTime(*time) - UserDataManager::GetSavedTimeZoneOffset(dataList) : 0;
 }
 
-bool UserDataServer::IsNewerSaveOfSamePlayer(const UserDataServer& other) const {
-  return userkey == other.userkey && saveCount > other.saveCount;
-}
-
 struct UserDataSaveCloud::SaveSnapshot {
   UserDataServer data;
   std::string bytes;

@@ -32,8 +32,6 @@ struct UserDataServer {
   static UserDataServer DescribeLocalSave();  // without `dataList`
   // Returns `saveTime` in seconds, in UTC.
   int GetTimestamp() const;
-  // Compares the saves by their `saveCount`, because the player's clock may have been wrong.
-  bool IsNewerSaveOfSamePlayer(const UserDataServer& other) const;
 };
 
 // The result of loading a snapshot.

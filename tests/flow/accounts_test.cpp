@@ -215,25 +215,27 @@ TEST_F(Accounts, ASaveFromTheSupportIsntLostWithARequest) {
   CloseProgram();
 }
 
-// The server has a newer save, but this is the new game that the guest has just begun on the new computer.
+// The server has two newer saves: one of the new game that the guest has begun on the new computer, and one that the
+// old computer has uploaded at its end.
 TEST_F(Accounts, AGuestLoadsHisBackupOnANewComputer) {
   ServersInMemory servers;
   StartAsGuest();
-  SetGold(50);
   UserDataSaveCloud::Instance()->SaveData([](Outcome) {});
   world->PlayFor(1);
+  SetGold(50);
   CloseProgram();
   DeleteLocalSave();
   clockOffset += TimeManager::Day;
   StartAsGuest();
   OpenPopup("UIPopup_GameData");
+  WaitAndTap("buttonSave");
+  world->PlayFor(0.5);                      // "No" ignores early taps
+  WaitAndTap("UIPopup_GeneralConfirm/No");  // "Yes" would replace the backup by the new game
   WaitAndTap("Load");
   WaitAndTap("Take");
   WaitAndTap("UIPopup_GeneralConfirm/Yes");
   world->PlayFor(0.5);
-  WaitAndTap("UIPopup_DeviceChange/Take");  // the server still knows the old computer
-  WaitAndTap("UIPopup_GeneralConfirm/Yes");
-  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));
+  ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));  // without a question about the old computer
   EXPECT_EQ(GetGold(), 50);
   world = nullptr;  // before `servers`, because the world still uses them
 }

@@ -308,11 +308,11 @@ TEST_F(ServerUpdates, RefillTheRiftTicketsOnlyOnTheServersDays) {
   ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame, 20));
   EXPECT_EQ(countAndUseTickets(), 3);
 
-  // The server's clock is four days ahead for some time. Afterwards, the player doesn't wait four days for new tickets.
-  for (const int days : {4, -4}) {
+  // The server's clock is three days ahead for some time. Then only the third day has already given its tickets.
+  for (const auto& [days, tickets] : {std::pair{3, 3}, {-2, 3}, {1, 3}, {1, 0}, {1, 3}}) {
     realTime += days * TimeManager::Day;
     restartAt(realTime, ServersInMemory::None);
-    EXPECT_EQ(countAndUseTickets(), 3) << days;
+    EXPECT_EQ(countAndUseTickets(), tickets) << days;
   }
 }
 

@@ -103,12 +103,12 @@ TEST_F(TimersTest, EachDayBeginsOnlyOnce) {
     game.world->PlayFor(2.1);
     EXPECT_THAT(tickets(), ElementsAre(5, 3, 9, 2)) << hours;
   }
-  // No day gives its rewards twice, however often the clock is set forward and back.
+  // Each day gives its rewards once, however often the clock is set forward and back.
   struct Move {
     int days, towerTickets;
   };
   for (const auto& [days, towerTickets] :
-       {Move{1, 14}, {2, 14}, {3, 19}, {-2, 24}, {2, 24}, {-3, 24}, {1, 24}, {3, 29}}) {
+       {Move{1, 14}, {2, 14}, {3, 19}, {-2, 24}, {2, 24}, {-3, 24}, {1, 24}, {3, 29}, {2, 34}, {-1, 39}, {1, 39}}) {
     game.now += double(days) * TimeManager::Day;
     game.world->PlayFor(2.1);
     EXPECT_THAT(tickets(), ElementsAre(5, 3, towerTickets, 2)) << days;

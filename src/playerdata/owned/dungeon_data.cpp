@@ -229,12 +229,16 @@ void UserRiftData::AfterLoad() {
   AlonePoint = std::min<BigInteger>(AlonePoint, RiftPoint);
   // Old saves have no GainList. Adds an entry for their unsent points, with the number 0.
   if (GainList.empty() && UnsentPoint > 0) GainList.push_back({.No = 0, .Point = UnsentPoint});
+  // Old saves have no TicketDayList.
+  if (TicketDayList.empty() && TicketDay > 0) TicketDayList.push_back(TicketDay);
 }
 
+// Each day gives tickets once. `TicketDayList` also contains earlier days, because the server's clock may have been
+// ahead for some time. The days that it has skipped still give their tickets.
 bool UserRiftData::BeginTicketDay(int today) {
-  // The local dates of two time zones differ by at most 2 days. If TicketDay is later, the server's clock was wrong.
-  constexpr int maxDaysAhead = 2;
-  if (TicketDay >= today && TicketDay <= today + maxDaysAhead) return false;
+  constexpr size_t maxTicketDays = 8;
+  if (!AddIfMissing(TicketDayList, today)) return false;
+  if (TicketDayList.size() > maxTicketDays) TicketDayList.erase(TicketDayList.begin());
   TicketDay = today;
   TicketDayBattles = 0;
   Save(soon);

@@ -74,13 +74,14 @@ struct UserRiftData : SaveData {
   std::vector<RiftBattlePoints> GainList;  // the points of each battle, until a server has confirmed all points
   int EndedWeekNo = 0;  // the last week that EndWeek has ended. It stays ended, even if the clock is set back
   std::vector<PendingRiftClaim> ClaimList;
-  int LastBattleNo = 0;       // see BeginBattle
-  int LastExtraBattleNo = 0;  // the number of the last battle that needed an extra ticket
-  int TicketDay = 0;          // the last day on which the tickets were refilled, if there is a server
-  int TicketDayBattles = 0;   // the battles since then
+  int LastBattleNo = 0;            // see BeginBattle
+  int LastExtraBattleNo = 0;       // the number of the last battle that needed an extra ticket
+  int TicketDay = 0;               // the last day on which the tickets were refilled, if there is a server
+  int TicketDayBattles = 0;        // the battles since then
+  std::vector<int> TicketDayList;  // TicketDay and the days of some earlier refills
   FIELDS(WeekNo, RiftRank, RiftLevel, RiftPoint, TopRiftRank, TopRiftLevel, TopRiftPoint, RiftStoneDataDictionary,
          NotifyTime, UnsentWeekNo, UnsentPoint, SentPoint, SentFrom, AlonePoint, GainList, EndedWeekNo, ClaimList,
-         LastBattleNo, LastExtraBattleNo, TicketDay, TicketDayBattles)
+         LastBattleNo, LastExtraBattleNo, TicketDay, TicketDayBattles, TicketDayList)
   void AfterLoad();
 
   // ---- stones ----

@@ -114,8 +114,7 @@ int UserTimeData::BeginDay(int today) {
   constexpr int maxDays = 7;  // if the date changes by more days, the clock was probably wrong
   const bool isOldSave = BegunDays.empty() && CurrentDay > 0;
   if (isOldSave) BegunDays[CurrentDay] = CurrentDay;
-  const bool isYesterdayAgain = today + 1 == CurrentDay;  // happens when the player flies west
-  if (today == CurrentDay || isYesterdayAgain) return 0;
+  if (today == CurrentDay) return 0;
   const int previousDay = std::exchange(CurrentDay, today);
   Save(soon);
 

@@ -3,6 +3,7 @@
 #include "engine/base/log.h"
 #include "foundation/runtime/scene_changer.h"
 #include "foundation/runtime/time_manager.h"
+#include "foundation/values/text_format.h"
 #include "net/network.h"
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
@@ -45,6 +46,20 @@ void UIPopup_GameData::SetSaveTimeText() {
   if (isCoolingDown) text_SaveTimeRemain->SetText(std::to_string(saveCooldownSeconds - secondsSinceSave));
 }
 
+// The file may contain another player's save, which a guest has copied from his old computer. Saving replaces this
+// file, so this asks him before.
+void UIPopup_GameData::OnSave() {
+  const std::optional<UserDataServer> savedInFile = UserDataSaveCloud::Instance()->LoadData().save;
+  const bool replacesOtherPlayer = savedInFile && savedInFile->userkey != NorvaneService::GetUserIndex();
+  if (!replacesOtherPlayer) return void(Start(Save()));
+  const UserDataServer localSave = UserDataServer::DescribeLocalSave();
+  const std::string question =
+      FormatText(Translate("Desc_DataKeepConfirm"), localSave.name, localSave.lv, savedInFile->name, savedInFile->lv);
+  UIPopup_GeneralConfirm::Open(question, [self = Handle(*this)](bool isConfirmed) {
+    if (isConfirmed && self) self->Start(self->Save());
+  });
+}
+
 Routine UIPopup_GameData::Save() {
   const bool areAccountsAvailable = PlatformLoginManager::AreAccountsAvailable();
   if (areAccountsAvailable && !Network::RequireConnection()) co_return;
@@ -70,10 +85,9 @@ Routine UIPopup_GameData::Save() {
   UpdateUI();
 }
 
-// Offers the save from the file, or the server's save if there is no file or if the server has a newer save of the same
-// player. The server may also have a newer save of another player: a guest copies the file to a new computer, where he
-// has already begun a new game. If the server doesn't respond, offers the file, because the server may have been
-// switched off for good.
+// Offers the save from the file, or a newer save of the same player from the server. The file may contain another
+// player than the one who plays now: a guest copies it to a new computer, where he has already begun a new game. If the
+// server doesn't respond, offers the file, because the server may have been switched off for good.
 Routine UIPopup_GameData::Load() {
   UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
   LoadedSave offeredSave = cloud.LoadData();
@@ -81,11 +95,13 @@ Routine UIPopup_GameData::Load() {
     if (!Network::RequireConnection()) co_return;
     UIPopup_NormalLoading::Open();
     Future<LoadedSave> futureSave;
-    cloud.LoadDataNorvane(NorvaneService::GetUserIndex(), futureSave);
+    cloud.LoadDataNorvane(offeredSave.save ? offeredSave.save->userkey : NorvaneService::GetUserIndex(), futureSave);
     LoadedSave serverSave = co_await futureSave;
     UIPopup_NormalLoading::CloseIfOpen();
-    if (!offeredSave.save || (serverSave.save && serverSave.save->IsNewerSaveOfSamePlayer(*offeredSave.save)))
-      offeredSave = std::move(serverSave);
+    // Compares the numbers of the saves instead of their times, because the player's clock may have been wrong.
+    const bool isServerSaveNewer =
+        serverSave.save && offeredSave.save && serverSave.save->saveCount > offeredSave.save->saveCount;
+    if (!offeredSave.save || isServerSaveNewer) offeredSave = std::move(serverSave);
   }
   if (!offeredSave.save) {
     if (offeredSave.outcome == Outcome::Done) {

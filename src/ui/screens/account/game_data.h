@@ -12,7 +12,7 @@ class UIPopup_GameData : public UIPopup<UIPopup_GameData> {
   void OnUpdate(float) override { SetSaveTimeText(); }
 
  private:
-  void OnSave() { Start(Save()); }
+  void OnSave();
   void OnLoad() { Start(Load()); }
   void OnGameAccount();
   void UpdateUI();
