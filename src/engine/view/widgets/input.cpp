@@ -210,6 +210,7 @@ void Input::FindTarget(Finger& finger) const {
     if (isPassThrough && isTooSoon) continue;
     if (isTooSoon || (isBehindPicture && !isPassThrough)) {
       finger.isIgnored = isTooSoon;
+      if (Button* button = dynamic_cast<Button*>(target.Get()); button && isTooSoon) button->OnEarlyTap();
       finger.untappedTarget = target;
       return;
     }

@@ -42,7 +42,17 @@ namespace {
 std::vector<Button*> buttonsIgnoringEarlyTaps;  // all visible buttons with `ignoresEarlyTaps`
 }  // namespace
 
-void Button::BrieflyIgnoreTaps() { readyAt_ = std::max(readyAt_, GetWorld().time.real + double(delay)); }
+void Button::BrieflyIgnoreTaps() {
+  appearedAt_ = GetWorld().time.real;
+  readyAt_ = std::max(readyAt_, appearedAt_ + double(delay));
+}
+
+void Button::OnEarlyTap() {
+  if (!waitsForPause) return;
+  constexpr double pauseSeconds = 0.45;
+  constexpr double maxWait = 1.2;  // seconds; by then, the player has seen the button
+  readyAt_ = std::max(readyAt_, std::min(GetWorld().time.real + pauseSeconds, appearedAt_ + maxWait));
+}
 
 void Button::RestartTapDelay() {
   SetPressingFinger(noFinger);
@@ -128,6 +138,7 @@ bool Button::OnPointer(const PointerEvent& event) {
   if (event.phase == PointerPhase::Down) {
     // Only the first finger can press the button.
     if (!IsPressed() && IsReadyForPress()) SetPressingFinger(event.finger);
+    if (GetWorld().time.real < readyAt_) OnEarlyTap();
     return true;
   }
   if (event.finger != finger_) return true;
