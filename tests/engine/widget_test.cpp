@@ -672,6 +672,19 @@ TEST_F(InputTest, AButtonCanIgnoreEarlyTaps) {
     EXPECT_FALSE(isBoughtAfter(0.9));
     world.PlayFor(0.1);
   }
+
+  // The player taps again and again to skip a show. The button waits until he pauses, but not much longer than a
+  // second.
+  buy.waitsForPause = true;
+  buy.delay = 0.3f;
+  for (const bool hasPause : {true, false}) {
+    buy.Owner().SetActive(false);
+    world.PlayFor(1);
+    buy.Owner().SetActive(true);
+    for (int tap = 0; tap < 3; ++tap) EXPECT_FALSE(isBoughtAfter(0.25)) << tap;
+    EXPECT_EQ(isBoughtAfter(hasPause ? 0.45 : 0.25), hasPause);
+    EXPECT_TRUE(hasPause || isBoughtAfter(0.25));
+  }
 }
 
 TEST_F(InputTest, EscapeIsTheBackKey) {
