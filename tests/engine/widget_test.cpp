@@ -674,16 +674,28 @@ TEST_F(InputTest, AButtonCanIgnoreEarlyTaps) {
   }
 
   // The player taps again and again to skip a show. The button waits until he pauses, but not much longer than a
-  // second.
+  // second. If he has tapped elsewhere, for example to close a popup, the button doesn't wait.
   buy.waitsForPause = true;
   buy.delay = 0.3f;
-  for (const bool hasPause : {true, false}) {
+  struct Case {
+    const char* previousTap;
+    std::vector<double> secondsBetweenTaps;  // only the last tap buys
+  };
+  for (const auto& [previousTap, secondsBetweenTaps] :
+       {Case{"cover", {0.25, 0.25, 0.25, 0.45}}, {"cover", {0.25, 0.25, 0.25, 0.25, 0.25}}, {"ok", {0.25, 0.25}}}) {
     buy.Owner().SetActive(false);
+    page.Find("cover")->SetActive(true);
     world.PlayFor(1);
+    Tap(previousTap);
+    page.Find("cover")->SetActive(false);
     buy.Owner().SetActive(true);
-    for (int tap = 0; tap < 3; ++tap) EXPECT_FALSE(isBoughtAfter(0.25)) << tap;
-    EXPECT_EQ(isBoughtAfter(hasPause ? 0.45 : 0.25), hasPause);
-    EXPECT_TRUE(hasPause || isBoughtAfter(0.25));
+    bought = 0;
+    for (const double seconds : secondsBetweenTaps) {
+      EXPECT_EQ(bought, 0) << previousTap;
+      world.PlayFor(seconds);
+      Tap("buy");
+    }
+    EXPECT_EQ(bought, 1) << previousTap;
   }
 }
 

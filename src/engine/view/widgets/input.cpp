@@ -19,6 +19,7 @@ Input& Input::Get() {
     input.pendingEvents_.clear();
     input.fingers_.clear();
     input.lastTaps_.clear();
+    input.repeatedTaps_.clear();
     input.focus_ = nullptr;
     input.DropTextBeingComposed();
     input.inputSubscription_ = world.inputPhaseStarted.Listen([] { Get().DispatchPendingEvents(); });
@@ -210,7 +211,6 @@ void Input::FindTarget(Finger& finger) const {
     if (isPassThrough && isTooSoon) continue;
     if (isTooSoon || (isBehindPicture && !isPassThrough)) {
       finger.isIgnored = isTooSoon;
-      if (Button* button = dynamic_cast<Button*>(target.Get()); button && isTooSoon) button->OnEarlyTap();
       finger.untappedTarget = target;
       return;
     }
@@ -226,6 +226,16 @@ void Input::FindTarget(Finger& finger) const {
   finger.isCapturedByWorld = !finger.isIgnored && !isBehindPicture && !isWorldPressed;
 }
 
+void Input::UpdateRepeatedTaps(const PointerEvent& downEvent) {
+  constexpr double minPause = 0.45;   // seconds
+  constexpr float maxDistance = 200;  // in canvas units, because fingers don't hit the same place again
+  const double now = World::Current().time.real;
+  const Vec2 point = Canvas::FromScreen(downEvent.position);
+  RepeatedTaps& taps = repeatedTaps_[downEvent.finger];
+  const bool isRepeated = now - taps.lastTime < minPause && (point - taps.lastPoint).Length() <= maxDistance;
+  taps = {isRepeated ? taps.startTime : now, now, point};
+}
+
 void Input::DispatchPointerAndUpdateFingers(const PointerEvent& event) {
   const auto findFinger = [&] {
     return std::find_if(fingers_.begin(), fingers_.end(),
@@ -235,6 +245,7 @@ void Input::DispatchPointerAndUpdateFingers(const PointerEvent& event) {
   if (event.phase == PointerPhase::Down) {
     if (finger != fingers_.end()) return;
     down.Emit(event);
+    UpdateRepeatedTaps(event);
     Finger newFinger{.downEvent = event, .lastEvent = event, .focus = focus_};
     FindTarget(newFinger);
     fingers_.push_back(newFinger);

@@ -78,6 +78,9 @@ class Input {
   Signal<const KeyEvent&> keyPressed;  // keys that no text field has used
 
   bool IsPressedByFinger(const Object& widget) const;  // whether a finger presses the widget or one of its children
+  // Returns when the finger has begun to tap again and again near the same place, in real seconds. If it has tapped
+  // there only once, returns the time of this tap.
+  double GetStartOfRepeatedTaps(int finger) { return repeatedTaps_[finger].startTime; }
 
   // The widget that gets keys and text, or null. While a widget has the focus, the window enables text input.
   void SetFocus(TouchTarget* target);
@@ -124,8 +127,15 @@ class Input {
     bool isCapturedByWorld = false;
   };
 
+  // The latest taps of a finger without a pause between them.
+  struct RepeatedTaps {
+    double startTime = 0, lastTime = -1;  // real seconds
+    Vec2 lastPoint;                       // in canvas units
+  };
+
   void DispatchPendingEvents();
   void DispatchPointerAndUpdateFingers(const PointerEvent& event);
+  void UpdateRepeatedTaps(const PointerEvent& downEvent);
   void FindTarget(Finger& finger) const;
   bool IsTooSoonAfterTapOnOtherTarget(const PointerEvent& downEvent, const TouchTarget* target,
                                       double maxSeconds = 0.4) const;
@@ -138,8 +148,9 @@ class Input {
 
   std::vector<PendingEvent> pendingEvents_, currentEvents_;
   std::vector<Finger> fingers_;
-  std::map<int, LastTap> lastTaps_;  // by the number of the finger
-  std::string textBeingComposed_;    // the unfinished text of the input method
+  std::map<int, LastTap> lastTaps_;           // by the number of the finger
+  std::map<int, RepeatedTaps> repeatedTaps_;  // by the number of the finger
+  std::string textBeingComposed_;             // the unfinished text of the input method
   // The last text that CommitTextBeingComposed or DropTextBeingComposed has handled. If the input method sends this
   // text once more, it is ignored.
   std::string alreadyHandledText_;

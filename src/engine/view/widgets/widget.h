@@ -288,8 +288,8 @@ class PassThrough : public TouchTarget {
 // - for 0.3 seconds longer, if the player has just tapped another widget at the same place. Otherwise, the first tap of
 //   a slow double tap could close a popup, and the second one could press the button behind it.
 // - for `cooldown` seconds after each tap, so that a double tap buys only once.
-// - with `waitsForPause`, until a player who taps again and again has made a pause. For example, he skips a show, and
-//   hasn't seen yet that the button has appeared under his finger.
+// - with `waitsForPause`, until the player pauses, if he was already tapping at this place when the button appeared.
+//   For example, he skips a show, and hasn't seen the button yet.
 // - in a list that moves by itself, until the list has been slow for a moment. Such a tap is meant to stop the list.
 class Button : public TouchTarget {
  public:
@@ -306,8 +306,7 @@ class Button : public TouchTarget {
   bool ignoresEarlyTaps = false;     // for buttons that spend something or appear unexpectedly
   float delay = 0.3f;     // with `ignoresEarlyTaps`: ignores taps for this many seconds after the button has appeared
   float cooldown = 0.5f;  // with `ignoresEarlyTaps`: ignores further taps for this many seconds after a tap
-  // With `ignoresEarlyTaps`, for buttons that spend something: after an early tap, ignores taps until a pause.
-  bool waitsForPause = false;
+  bool waitsForPause = false;                   // with `ignoresEarlyTaps`: for buttons that spend or give up something
   std::string pressedPicture, disabledPicture;  // pictures for the button's Image in these states
   FIELDS(clickName, argument, sound, movesDownWhenPressed, disabled, ignoresEarlyTaps, delay, cooldown, waitsForPause,
          pressedPicture, disabledPicture)
@@ -321,7 +320,6 @@ class Button : public TouchTarget {
   // Must be called when a tap on the button now does something else than before, for example because the shop has a new
   // offer. Ends the current press, and ignores early taps as if the button had just appeared.
   void RestartTapDelay();
-  void OnEarlyTap();  // must be called when a tap on the button was ignored because it came too early
   bool IsPressed() const { return finger_ >= 0; }
 
   bool OnPointer(const PointerEvent& event) override;
@@ -340,7 +338,7 @@ class Button : public TouchTarget {
   // taps for their `delay`.
   static void BrieflyIgnoreTapsOnUncoveredButtons(const Box& disappearingBox);
   void BrieflyIgnoreTaps();
-  bool IsReadyForPress() const;
+  bool IsReadyForPress(int finger) const;
   Routine DetectHold();
   void SetPressingFinger(int finger);
   void UpdatePictureAndOffset();

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "engine/base/log.h"
+#include "engine/view/widgets/input.h"
 #include "engine/view/widgets/scroll.h"
 #include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
@@ -47,13 +48,6 @@ void Button::BrieflyIgnoreTaps() {
   readyAt_ = std::max(readyAt_, appearedAt_ + double(delay));
 }
 
-void Button::OnEarlyTap() {
-  if (!waitsForPause) return;
-  constexpr double pauseSeconds = 0.45;
-  constexpr double maxWait = 1.2;  // seconds; by then, the player has seen the button
-  readyAt_ = std::max(readyAt_, std::min(GetWorld().time.real + pauseSeconds, appearedAt_ + maxWait));
-}
-
 void Button::RestartTapDelay() {
   SetPressingFinger(noFinger);
   if (ignoresEarlyTaps) BrieflyIgnoreTaps();
@@ -95,9 +89,13 @@ void Button::BrieflyIgnoreTapsOnUncoveredButtons(const Box& disappearingBox) {
   }
 }
 
-bool Button::IsReadyForPress() const {
-  if (GetWorld().time.real < readyAt_) return false;
+bool Button::IsReadyForPress(int finger) const {
+  const double now = GetWorld().time.real;
+  if (now < readyAt_) return false;
   if (!ignoresEarlyTaps) return true;
+  constexpr double maxWait = 1.2;  // seconds after which the player must have seen the button
+  const bool wasAlreadyTapping = Input::Get().GetStartOfRepeatedTaps(finger) <= appearedAt_;
+  if (waitsForPause && wasAlreadyTapping && now < appearedAt_ + maxWait) return false;
   for (const Object* parent = Owner().Parent(); parent; parent = parent->Parent())
     if (const Scroll* scroll = parent->Get<Scroll>(); scroll && scroll->HasJustMovedByItself()) return false;
   return true;
@@ -137,8 +135,7 @@ bool Button::OnPointer(const PointerEvent& event) {
   if (!IsEnabled()) return true;
   if (event.phase == PointerPhase::Down) {
     // Only the first finger can press the button.
-    if (!IsPressed() && IsReadyForPress()) SetPressingFinger(event.finger);
-    if (GetWorld().time.real < readyAt_) OnEarlyTap();
+    if (!IsPressed() && IsReadyForPress(event.finger)) SetPressingFinger(event.finger);
     return true;
   }
   if (event.finger != finger_) return true;
