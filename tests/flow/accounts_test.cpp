@@ -220,6 +220,7 @@ TEST_F(Accounts, ASaveFromTheSupportIsntLostWithARequest) {
 TEST_F(Accounts, AGuestLoadsHisBackupOnANewComputer) {
   ServersInMemory servers;
   StartAsGuest();
+  UserDataManager::SetLevel(5);
   UserDataSaveCloud::Instance()->SaveData([](Outcome) {});
   world->PlayFor(1);
   SetGold(50);
@@ -237,6 +238,12 @@ TEST_F(Accounts, AGuestLoadsHisBackupOnANewComputer) {
   world->PlayFor(0.5);
   ASSERT_TRUE(RunUntilLoaded(GameStep::OutGame));  // without a question about the old computer
   EXPECT_EQ(GetGold(), 50);
+
+  // If only the player's key has changed, "Save" doesn't ask.
+  NorvaneService::SetUserIndex(NorvaneService::GenUserKey());
+  OpenPopup("UIPopup_GameData");
+  WaitAndTap("buttonSave");
+  EXPECT_TRUE(WaitForWidget("buttonSaveWait"));
   world = nullptr;  // before `servers`, because the world still uses them
 }
 

@@ -233,10 +233,10 @@ void UserRiftData::AfterLoad() {
   if (TicketDayList.empty() && TicketDay > 0) TicketDayList.push_back(TicketDay);
 }
 
-// Each day gives tickets once. `TicketDayList` also contains earlier days, because the server's clock may have been
-// ahead for some time. The days that it has skipped still give their tickets.
+// Each day gives tickets once. If the server's clock has been some days ahead, the days that it has skipped still give
+// their tickets.
 bool UserRiftData::BeginTicketDay(int today) {
-  constexpr size_t maxTicketDays = 8;
+  constexpr size_t maxTicketDays = 8;  // if the clock was wrong by more days, the player needn't wait so long
   if (!AddIfMissing(TicketDayList, today)) return false;
   if (TicketDayList.size() > maxTicketDays) TicketDayList.erase(TicketDayList.begin());
   TicketDay = today;

@@ -76,9 +76,9 @@ struct UserRiftData : SaveData {
   std::vector<PendingRiftClaim> ClaimList;
   int LastBattleNo = 0;            // see BeginBattle
   int LastExtraBattleNo = 0;       // the number of the last battle that needed an extra ticket
-  int TicketDay = 0;               // the last day on which the tickets were refilled, if there is a server
+  int TicketDay = 0;               // the day of the latest refill of the tickets, if there is a server
   int TicketDayBattles = 0;        // the battles since then
-  std::vector<int> TicketDayList;  // TicketDay and the days of some earlier refills
+  std::vector<int> TicketDayList;  // the days of the latest refills, including TicketDay
   FIELDS(WeekNo, RiftRank, RiftLevel, RiftPoint, TopRiftRank, TopRiftLevel, TopRiftPoint, RiftStoneDataDictionary,
          NotifyTime, UnsentWeekNo, UnsentPoint, SentPoint, SentFrom, AlonePoint, GainList, EndedWeekNo, ClaimList,
          LastBattleNo, LastExtraBattleNo, TicketDay, TicketDayBattles, TicketDayList)

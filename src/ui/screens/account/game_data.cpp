@@ -46,15 +46,17 @@ void UIPopup_GameData::SetSaveTimeText() {
   if (isCoolingDown) text_SaveTimeRemain->SetText(std::to_string(saveCooldownSeconds - secondsSinceSave));
 }
 
-// The file may contain another player's save, which a guest has copied from his old computer. Saving replaces this
-// file, so this asks him before.
+// The file may contain another diner, which a guest has copied from his old computer. Saving replaces this file, so
+// this asks the player first. The userkey alone doesn't tell: it changes if the player loads his backup into a linked
+// account, for example. So this doesn't ask if the names are equal and the file isn't at a higher level.
 void UIPopup_GameData::OnSave() {
   const std::optional<UserDataServer> savedInFile = UserDataSaveCloud::Instance()->LoadData().save;
-  const bool replacesOtherPlayer = savedInFile && savedInFile->userkey != NorvaneService::GetUserIndex();
-  if (!replacesOtherPlayer) return void(Start(Save()));
   const UserDataServer localSave = UserDataServer::DescribeLocalSave();
-  const std::string question =
-      FormatText(Translate("Desc_DataKeepConfirm"), localSave.name, localSave.lv, savedInFile->name, savedInFile->lv);
+  const bool replacesOtherDiner = savedInFile && savedInFile->userkey != localSave.userkey &&
+                                  (savedInFile->name != localSave.name || savedInFile->lv > localSave.lv);
+  if (!replacesOtherDiner) return void(Start(Save()));
+  const std::string question = FormatText(Translate("Desc_DataReplaceConfirm"), localSave.name, localSave.lv,
+                                          savedInFile->name, savedInFile->lv);
   UIPopup_GeneralConfirm::Open(question, [self = Handle(*this)](bool isConfirmed) {
     if (isConfirmed && self) self->Start(self->Save());
   });
