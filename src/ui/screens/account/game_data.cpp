@@ -46,9 +46,9 @@ void UIPopup_GameData::SetSaveTimeText() {
   if (isCoolingDown) text_SaveTimeRemain->SetText(std::to_string(saveCooldownSeconds - secondsSinceSave));
 }
 
-// The file may contain another diner, which a guest has copied from his old computer. Saving replaces this file, so
-// this asks the player first. The userkey alone doesn't tell: it changes if the player loads his backup into a linked
-// account, for example. So this doesn't ask if the names are equal and the file isn't at a higher level.
+// Saving replaces the file. If the file contains another diner, which a guest has copied from his old computer, this
+// asks the player first. The same diner can also have another `userkey`, for example if the player has loaded his
+// backup into a linked account. So this only asks if the names differ, or if the file has a higher level.
 void UIPopup_GameData::OnSave() {
   const std::optional<UserDataServer> savedInFile = UserDataSaveCloud::Instance()->LoadData().save;
   const UserDataServer localSave = UserDataServer::DescribeLocalSave();
