@@ -697,6 +697,16 @@ TEST_F(InputTest, AButtonCanIgnoreEarlyTaps) {
     }
     EXPECT_EQ(bought, 1) << previousTap;
   }
+
+  // The player expects the button, because his tap beside it has opened it.
+  buy.Owner().SetActive(false);
+  world.PlayFor(1);
+  Send(down, {150, 0}), Send(up, {150, 0});
+  buy.Owner().SetActive(true);
+  buy.EndTapDelay();
+  world.PlayFor(0.2);
+  Tap("buy");
+  EXPECT_EQ(bought, 2);
 }
 
 TEST_F(InputTest, EscapeIsTheBackKey) {

@@ -316,7 +316,7 @@ class Button : public TouchTarget {
 
   void Click();  // does the same as a tap
   // Ends the delay during which a newly shown button ignores taps. Only for buttons that the player already expects.
-  void EndTapDelay() { readyAt_ = 0; }
+  void EndTapDelay() { appearedAt_ = readyAt_ = 0; }
   // Must be called when a tap on the button now does something else than before, for example because the shop has a new
   // offer. Ends the current press, and ignores early taps as if the button had just appeared.
   void RestartTapDelay();
