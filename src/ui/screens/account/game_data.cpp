@@ -50,6 +50,7 @@ void UIPopup_GameData::SetSaveTimeText() {
 // asks the player first. The same diner can also have another `userkey`, for example if the player has loaded his
 // backup into a linked account. So this only asks if the names differ, or if the file has a higher level.
 void UIPopup_GameData::OnSave() {
+  if (PlatformLoginManager::AreAccountsAvailable() && !Network::RequireConnection()) return;
   const std::optional<UserDataServer> savedInFile = UserDataSaveCloud::Instance()->LoadData().save;
   const UserDataServer localSave = UserDataServer::DescribeLocalSave();
   const bool replacesOtherDiner = savedInFile && savedInFile->userkey != localSave.userkey &&
@@ -64,7 +65,6 @@ void UIPopup_GameData::OnSave() {
 
 Routine UIPopup_GameData::Save() {
   const bool areAccountsAvailable = PlatformLoginManager::AreAccountsAvailable();
-  if (areAccountsAvailable && !Network::RequireConnection()) co_return;
   UIPopup_NormalLoading::Open();
   // If another device has a newer save, the player must first choose one of the saves.
   Future<SaveConflictResult> conflictResult;
